@@ -55,7 +55,7 @@ void kbs_init() { table.registerModule(kbs_createBasicObject); }
 void kbs_initKernel() {
   static bool started = false;
   if (std::exchange(started, true)) return;
-  if (ksm_init) ksm_init();
+  ksm_init();
   kbs_init();
-  if (kbs_initPhaseTables) kbs_initPhaseTables();
+  kbs_initPhaseTables();
 }

@@ -13,9 +13,9 @@ class kbs_Object;
 
 // Start of the kernel: streams, Basic module, phase tables. Every init below reaches it first.
 void kbs_initKernel();
-// Its steps besides the registration, skipped while they are not linked in.
-[[gnu::weak]] void ksm_init();
-[[gnu::weak]] void kbs_initPhaseTables();
+// Its steps besides the registration.
+void ksm_init();
+void kbs_initPhaseTables();
 
 // Basic
 kbs_Object* kbs_createBasicObject(uint32_t classId);
