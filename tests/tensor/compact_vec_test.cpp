@@ -47,7 +47,7 @@ TEST(CompactVec, KeepsValuesToHalfAStep) {
 // Every pair of widths, at sizes around the groups and blocks of the fast paths.
 TEST(CompactVec, DotProductsAreThePlainSums) {
   std::mt19937 random(2);
-  for (const int32_t n : {0, 1, 13, 16, 63, 64, 65, 200}) {
+  for (const int32_t n : {0, 1, 13, 16, 65, 255, 256, 257, 600}) {
     const kts_FloatVec x = randomVec(n, random), y = randomVec(n, random);
     for (int32_t bitsA = 2; bitsA <= 16; ++bitsA) {
       const kts_CompactVec a(x, bitsA);
