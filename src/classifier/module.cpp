@@ -1,0 +1,30 @@
+#include <iterator>
+#include <utility>
+
+#include "kernel/runtime/module_inits.h"
+#include "kernel/runtime/module_table.h"
+
+static constexpr kbs_ClassRow rows[] = {
+    {0x42a000, "qcl_NoClass", "qcl_NoClass", nullptr},
+    {0x42a001, "qcl_BinClassifier", "kbs_Object", nullptr},
+    {0x42a002, "qcl_BinClassifierModule", "kpi_Module", &kbs_create<class qcl_BinClassifierModule>},
+    {0x42a003, "qcl_MultiClassifier", "kbs_Object", nullptr},
+    {0x42a004, "qcl_MultiClassifierModule", "kpi_Module",
+     &kbs_create<class qcl_MultiClassifierModule>},
+    {0x42a005, "qcl_Switch", "kbs_Object", nullptr},
+    {0x42a006, "qcl_BinSwitch", "qcl_Switch", &kbs_create<class qcl_BinSwitch>},
+};
+static constinit kbs_ClassId descriptors[std::size(rows)];
+static constinit kbs_ModuleTable table(rows, descriptors);
+
+kbs_Object* qcl_createObject(uint32_t classId) { return table.create(classId); }
+
+void qcl_registerModule() { table.registerModule(qcl_createObject); }
+
+void qcl_initModule() {
+  static bool started = false;
+  if (std::exchange(started, true)) return;
+  kpi_init();
+  qbs_init();
+  qcl_registerModule();
+}

@@ -1,0 +1,91 @@
+#include "kernel/basic/file_link.h"
+
+#include "kernel/basic/object_ref.h"
+#include "kernel/runtime/open_stream.h"
+#include "kernel/runtime/paths.h"
+
+namespace {
+constexpr int32_t deepestFile = 100;
+}
+
+bool kbs_explicitLocalPath(const char* path) {
+  return path && path[0] == '.' && (path[1] == '/' || path[1] == '\\');
+}
+
+kbs_String kbs_resolveFile(const char* name, const char* directory) {
+  if (directory && directory[0] && kbs_explicitLocalPath(name))
+    return krt_String(directory) + "/" + (name + 2);
+  return kbs_findFile(name, "KPL_PATH", 4);
+}
+
+void kbs_FileLink::clear() {
+  object = nullptr;
+  fileName_ = kbs_String();
+  baseDirectory_ = kbs_String();
+}
+
+void kbs_FileLink::setName(const krt_String& name, const char* directory) {
+  fileName_ = krt_withSlashes(name);
+  baseDirectory_ = kbs_explicitLocalPath(fileName_.c_str()) ? directory : nullptr;
+}
+
+void kbs_FileLink::setFileName(const char* name) {
+  fileName_ = krt_withSlashes(name);
+  load();
+}
+
+void kbs_FileLink::load() {
+  krt_NestingGuard guard(krt_Nesting::files, deepestFile);
+  const kbs_String path = kbs_resolveFile(fileName_.c_str(), baseDirectory_.c_str());
+  const char* dot = std::strrchr(path.c_str(), '.');
+  const char* className = kbs_classNameOfExtension(dot ? dot + 1 : "");
+  if (std::strcmp(className, "kbs_NoClass") != 0) {
+    const krt_TmplPtr<kbs_Object> picture = krt_adopt(kbs_classByName(className).createObject());
+    picture->readFromFile(path);
+    object = picture;
+    return;
+  }
+  const krt_TmplPtr<ksm_InStream> in = ksm_openInStream(path, ksm_DETECT);
+  object = in->eof() ? nullptr : kbs_readObject(*in);
+}
+
+kbs_Object* kbs_FileLink::loaded() {
+  if (!object && !fileName_.isEmpty()) load();
+  return object.get();
+}
+
+void kbs_FileLink::makeInline() {
+  kbs_Object* held = loaded();
+  fileName_ = kbs_String();
+  if (held) held->resolveRefs();
+}
+
+ksm_OutStream& kbs_FileLink::writeFileName(ksm_OutStream& out) const {
+  fileName_.writeText(out);
+  out.writeText("\n");
+  return out;
+}
+
+ksm_InStream& kbs_FileLink::readFileName(ksm_InStream& in) {
+  clear();
+  if (in.isText()) in.skipSpaces();
+  kbs_String name;
+  name.readLine(in);
+  fileName_ = krt_withSlashes(name);
+  return in;
+}
+
+void kbs_FileLink::readInline(ksm_InStream& in) { object = kbs_readObject(in); }
+
+ksm_InStream& kbs_readFileLink(ksm_InStream& in, kbs_FileLink& link) {
+  bool isInline;
+  if (in.isText())
+    isInline = in.acceptKeyword("data:") || !in.acceptKeyword("file =");
+  else
+    in.readBool(isInline);
+  if (isInline)
+    link.readInline(in);
+  else
+    link.readFileName(in);
+  return in;
+}

@@ -1,0 +1,21 @@
+// Float to integer with a defined result for every input: NaN and values outside int32 give
+// -2^31, as the processor's own conversion does. A plain cast is undefined there.
+#pragma once
+
+#include <cmath>
+#include <cstdint>
+
+inline int32_t krt_toInt32(double value) {  // toward zero
+  return value > -2147483649.0 && value < 2147483648.0 ? static_cast<int32_t>(value) : INT32_MIN;
+}
+inline int32_t krt_toInt32(float value) {
+  return value >= -2147483648.0f && value < 2147483648.0f ? static_cast<int32_t>(value) : INT32_MIN;
+}
+inline int32_t krt_roundToInt32(double value) {  // nearest, ties to even
+  return krt_toInt32(std::nearbyint(value));
+}
+inline int32_t krt_roundToInt32(float value) { return krt_toInt32(std::nearbyintf(value)); }
+inline int64_t krt_toInt64(double value) {
+  return value >= -9223372036854775808.0 && value < 9223372036854775808.0 ? static_cast<int64_t>(value)
+                                                                          : INT64_MIN;
+}

@@ -1,0 +1,28 @@
+#include "kernel/runtime/fatal.h"
+
+#include <cstdlib>
+
+// Initialised statically and never destroyed: a waiting application thread would block exit().
+pthread_mutex_t idrel_complete_lock = PTHREAD_MUTEX_INITIALIZER;
+pthread_cond_t idrel_complete_condition = PTHREAD_COND_INITIALIZER;
+int32_t idrel_error_status = 0;
+uint8_t throw_handling_thread_and_syncronized = 0;
+
+int32_t krt_Nesting::objects = 0;
+int32_t krt_Nesting::files = 0;
+
+void AndroidThrowExit() {
+  idrel_error_status = 1;
+  krt_Nesting::objects = 0;
+  krt_Nesting::files = 0;
+  if (throw_handling_thread_and_syncronized == 0) std::exit(1);
+  pthread_mutex_lock(&idrel_complete_lock);
+  pthread_cond_signal(&idrel_complete_condition);
+  pthread_mutex_unlock(&idrel_complete_lock);
+  pthread_exit(nullptr);
+}
+
+void krt_fatal() {
+  krt_logFatal();
+  AndroidThrowExit();
+}

@@ -1,0 +1,36 @@
+// The class table of a module: one row a class. Everything else about a module's registration
+// and its factory follows from the rows.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+#include "kernel/runtime/module_registry.h"
+
+// Makes a new T with count 1. KBS_CLASS defines it beside the class, so a table needs no more
+// than a declaration of T. Weak: null while T isn't built into the library.
+template <class T>
+[[gnu::weak]] kbs_Object* kbs_create();
+
+struct kbs_ClassRow {
+  uint32_t id;
+  const char* name;
+  const char* baseName;
+  kbs_Object* (*create)();  // null: never created by id
+};
+
+class kbs_ModuleTable {
+ public:
+  template <size_t N>
+  constexpr kbs_ModuleTable(const kbs_ClassRow (&rows)[N], kbs_ClassId (&descriptors)[N])
+      : rows_(rows), descriptors_(descriptors), count_(N) {}
+
+  void registerModule(kbs_Factory factory);     // the first call counts
+  kbs_Object* create(uint32_t classId) const;  // fatal for an id the module cannot create
+
+ private:
+  const kbs_ClassRow* rows_;
+  kbs_ClassId* descriptors_;
+  int32_t count_;
+  bool registered_ = false;
+};

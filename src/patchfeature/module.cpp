@@ -1,0 +1,44 @@
+#include <iterator>
+#include <utility>
+
+#include "kernel/runtime/module_inits.h"
+#include "kernel/runtime/module_table.h"
+
+static constexpr kbs_ClassRow rows[] = {
+    {0x41c000, "qpf_NoClass", "qpf_NoClass", nullptr},
+    {0x41c001, "qpf_Feature", "kbs_Object", nullptr},
+    {0x41c002, "qpf_Sequence", "qpf_Feature", &kbs_create<class qpf_Sequence>},
+    {0x41c003, "qpf_LogisticFeature", "qpf_Feature", &kbs_create<class qpf_LogisticFeature>},
+    {0x41c004, "qpf_Sample", "kbs_Object", &kbs_create<class qpf_Sample>},
+    {0x41c005, "qpf_Scanner", "kbs_Object", &kbs_create<class qpf_Scanner>},
+    {0x41c006, "qpf_ScanDetector", "qde_Detector", &kbs_create<class qpf_ScanDetector>},
+    {0x41c007, "qpf_PixelFeature", "qpf_Feature", &kbs_create<class qpf_PixelFeature>},
+    {0x41c008, "qpf_NdpFeature", "qpf_Feature", &kbs_create<class qpf_NdpFeature>},
+    {0x41c009, "qpf_RectFeature", "qpf_Feature", &kbs_create<class qpf_RectFeature>},
+    {0x41c00a, "qpf_FourierFeature", "qpf_Feature", &kbs_create<class qpf_FourierFeature>},
+    {0x41c00b, "qpf_GlpFeature", "qpf_Feature", &kbs_create<class qpf_GlpFeature>},
+    {0x41c00c, "qpf_SatScanner", "kbs_Object", &kbs_create<class qpf_SatScanner>},
+    {0x41c00d, "qpf_SatDetector", "qde_Detector", &kbs_create<class qpf_SatDetector>},
+    {0x41c00e, "qpf_SatFeature", "qpf_Feature", &kbs_create<class qpf_SatFeature>},
+    {0x41c00f, "qpf_RollEstimator", "kbs_Object", &kbs_create<class qpf_RollEstimator>},
+    {0x41c010, "qpf_LocalScanner", "kbs_Object", &kbs_create<class qpf_LocalScanner>},
+    {0x41c011, "qpf_LocalDetector", "qde_LocalDetector", &kbs_create<class qpf_LocalDetector>},
+    {0x41c012, "qpf_CompactRectFeature", "qpf_Feature", &kbs_create<class qpf_CompactRectFeature>},
+    {0x41c013, "qpf_PyramidSatFeature", "qpf_Feature", &kbs_create<class qpf_PyramidSatFeature>},
+    {0x41c014, "qpf_PoseFeature", "qpf_Feature", &kbs_create<class qpf_PoseFeature>},
+    {0x41c015, "qpf_PyramidSatDetector", "kbs_Object", &kbs_create<class qpf_PyramidSatDetector>},
+    {0x41c016, "qpf_EigenShapeMap", "kgp_SpatialMap", &kbs_create<class qpf_EigenShapeMap>},
+};
+static constinit kbs_ClassId descriptors[std::size(rows)];
+static constinit kbs_ModuleTable table(rows, descriptors);
+
+kbs_Object* qpf_createObject(uint32_t classId) { return table.create(classId); }
+
+void qpf_registerModule() { table.registerModule(qpf_createObject); }
+
+void qpf_initModule() {
+  static bool started = false;
+  if (std::exchange(started, true)) return;
+  qbf_initModule();
+  qpf_registerModule();
+}
