@@ -72,10 +72,10 @@ TEST(Affine3D, HoldsThePlane) {
   EXPECT_EQ(written(space),
             "kts_Float3DAlt mat = kts_Float3DMat ( ( 1, 2, 0 ), ( 3, 4, 0 ), ( 0, 0, 1 ) )\n"
             "vec = ( 5, 6, 0 )\n");
-  EXPECT_TRUE(space.float2DAlt() == static_cast<const kbs_Object&>(plane));
+  EXPECT_TRUE(space.float2DAlt() == plane);
   kts_Float2DAlt back;
   back.copy(space);
-  EXPECT_TRUE(back == static_cast<const kbs_Object&>(plane));
+  EXPECT_TRUE(back == plane);
   EXPECT_FATAL(space.copy(plane.mat));
 }
 
