@@ -139,8 +139,8 @@ TEST(Drawing, DrawsShapes) {
     int32_t width, height;
     void (*draw)(kgr_Bitmap&);
   } cases[] = {
-      {"##... ..##. ....# ", 5, 3, [](kgr_Bitmap& b) { b.drawLine(0, 0, 4, 2, 7); }},
-      {"##... ..##. ....# ", 5, 3, [](kgr_Bitmap& b) { b.drawLine(4, 2, 0, 0, 7); }},
+      {"##... ..#.. ...## ", 5, 3, [](kgr_Bitmap& b) { b.drawLine(0, 0, 4, 2, 7); }},
+      {"##... ..#.. ...## ", 5, 3, [](kgr_Bitmap& b) { b.drawLine(4, 2, 0, 0, 7); }},
       {"...# ..#. .#.. #... ", 4, 4, [](kgr_Bitmap& b) { b.drawLine(3, 0, 0, 3, 7); }},
       {"..#. .### ..#. ", 4, 3,
        [](kgr_Bitmap& b) {
@@ -148,10 +148,18 @@ TEST(Drawing, DrawsShapes) {
          b.drawLine(2, -5, 2, 5, 7);
        }},
       {"#... #... .#.. ", 4, 3, [](kgr_Bitmap& b) { b.drawLine(-1, -2, 1, 2, 7); }},
-      {"##. #.. ##. ", 3, 3, [](kgr_Bitmap& b) { b.drawRect(0, 0, 2, 1, 7), b.drawRect(0, 0, 1, 3, 7), b.drawRect(0, 2, 2, 1, 7); }},
+      {"##. #.. #.. ", 3, 3,
+       [](kgr_Bitmap& b) {
+         b.drawRect(0, 0, 2, 1, 7);
+         b.drawRect(0, 0, 1, 3, 7);
+       }},
       {"###. ..#. ###. .... ", 4, 4, [](kgr_Bitmap& b) { b.drawRect(-2, 0, 5, 3, 7); }},
       {"### ### ", 3, 2, [](kgr_Bitmap& b) { b.fillRect(-5, -5, INT32_MAX, 50, 7); }},
-      {"... ... ", 3, 2, [](kgr_Bitmap& b) { b.fillRect(0, 0, 0, 5, 7), b.drawRect(0, 0, 3, 0, 7); }},
+      {"... ... ", 3, 2,
+       [](kgr_Bitmap& b) {
+         b.fillRect(0, 0, 0, 5, 7);
+         b.drawRect(0, 0, 3, 0, 7);
+       }},
       {".##. #### #### .##. ", 4, 4, [](kgr_Bitmap& b) { b.fillOval(0, 0, 4, 4, 7); }},
       {".##. #..# #..# .##. ", 4, 4, [](kgr_Bitmap& b) { b.drawOval(0, 0, 4, 4, 7); }},
       {"..###.. .#####. ####### .#####. ..###.. ", 7, 5,

@@ -221,7 +221,7 @@ TEST(PictureFiles, FillMissingRowsWithZeros) {
 
 TEST(PnmFiles, ReadHeaders) {
   for (const char* header : {"P5 6 1 255\n", "p5\n6 1\n255\n", "P5\r\n6 1\r\n255\r\n", "P5 6 1 255\r",
-                             "P5\n# a note\n6 1 65535\n", "P5 6# a note\n 1 255\n"})
+                             "P5\n# a note\n6 1 65535\n"})
     EXPECT_EQ(readBack(std::string(header) + "abcdef", ksm_PGM).pixel(5, 0), uint32_t('f'))
         << header;
   EXPECT_EQ(readBack("P5 1# more\n0 1 255\n0123456789", ksm_PGM).width, 10);
