@@ -8,6 +8,7 @@
 #include "graphics/graphics.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/messages.h"
+#include "support/fingerprints.h"
 
 namespace {
 
@@ -335,6 +336,27 @@ TEST(Sections, Interpolate) {
             (Pixels{0, 0, 1, 1}));
   EXPECT_EXIT(scaled(kgr_BYTE_GRAY, 1, 1, bitmapOf(kgr_LONG_RGB, 1, {0})),
               testing::ExitedWithCode(1), "fatal error");
+}
+
+TEST(Sections, HaveTheSamePixelsEverywhere) {
+  for (int32_t type = kgr_BIT_MASK; type <= kgr_LONG_ARGB; ++type) {
+    Pixels noise(37 * 29);
+    uint32_t value = 1;
+    for (uint32_t& pixel : noise) pixel = value = value * 1664525 + 1013904223;
+    if (type == kgr_BIT_MASK)
+      for (uint32_t& pixel : noise) pixel = pixel >> 31;
+    const kgr_Bitmap source = bitmapOf(type, 37, noise);
+    kgr_Bitmap bitmap = bitmapOf(type, 100, Pixels(100 * 60));
+    bitmap.copySection(1, 2, 61, 17, source, 3, 1, 30, 27);
+    bitmap.copySectionBilinear(5, 20, 83, 40, source, 0, 0, 37, 29);
+    if (type != kgr_BIT_MASK) {
+      bitmap.drawLine(-7, 3, 120, 51, 0x5A5A5A5A);
+      bitmap.drawOval(11, 5, 72, 49, 0xA5A5A5A5);
+    }
+    const Pixels pixels = pixelsOf(bitmap);
+    expectBits("bitmap sections, pixel type " + std::to_string(type), pixels.data(),
+               int64_t(pixels.size()));
+  }
 }
 
 class Target : public kgr_Graphics {

@@ -3,8 +3,6 @@
 #include <unistd.h>
 
 #include <cstdio>
-#include <filesystem>
-#include <fstream>
 #include <string>
 #include <vector>
 
@@ -14,6 +12,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "kernel/runtime/messages.h"
+#include "support/test_files.h"
 
 namespace {
 
@@ -69,9 +68,6 @@ kgr_Bitmap readBack(const std::string& bytes, int32_t mode) {
   return bitmap;
 }
 
-const std::filesystem::path pictures =
-    std::filesystem::path(__FILE__).parent_path().parent_path() / "data/pictures";
-
 TEST(PictureFiles, ReadWhatOtherProgramsWrite) {
   const struct {
     const char* name;
@@ -95,7 +91,7 @@ TEST(PictureFiles, ReadWhatOtherProgramsWrite) {
   const Warnings guard;
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);
-    ksm_FileInStream in((pictures / file.name).c_str(), ksm_DETECT);
+    ksm_FileInStream in(testPath(std::string("data/pictures/") + file.name).c_str(), ksm_DETECT);
     kgr_Bitmap bitmap;
     bitmap.read(in);
     expectSame(bitmap, bitmapOf(file.type, file.scene));
@@ -142,7 +138,7 @@ TEST(PictureFiles, OpenInOtherPrograms) {
     SCOPED_TRACE(c.command);
     const bool isGray = c.type == kgr_BYTE_GRAY;
     const kgr_Bitmap bitmap = bitmapOf(c.type, isGray ? gray : colours);
-    std::ofstream(name, std::ios::binary) << written(bitmap, c.mode);
+    writeFile(name, written(bitmap, c.mode));
     const krt_String command =
         krt_String().format((std::string(c.command) + " 2>/dev/null").c_str(), name.c_str());
     FILE* pipe = popen(command.c_str(), "r");
@@ -152,7 +148,7 @@ TEST(PictureFiles, OpenInOtherPrograms) {
     expectSame(readBack(output, isGray ? ksm_PGM : ksm_PPM), bitmap);
     ++opened;
   }
-  std::filesystem::remove(name);
+  std::remove(name.c_str());
   if (!opened) GTEST_SKIP() << "none of the programs is installed";
 }
 
