@@ -16,7 +16,7 @@ class kge_PointCluster : public kbs_ObjectImpl<Self, Base>, public krt_TmplArr<P
   void clear() override { this->clearArr(); }
 
   // Points are kept within the capacity; beyond it all become zero.
-  virtual void setSize(int32_t size) { krt_TmplArr<Point>::setSize(size); }
+  virtual void setSize(int32_t size) { krt_TmplArr<Point>::setSize(size < 0 ? 0 : size); }
   virtual void append(const Point& point);
   virtual void append(const Self& other);
   virtual void setPoint(int32_t i, const Self& source, int32_t j);
@@ -27,4 +27,7 @@ class kge_PointCluster : public kbs_ObjectImpl<Self, Base>, public krt_TmplArr<P
   Self& operator+=(const Point& offset) override;
   void scaleAroundCenter(float scale, const Point& center) override;
   void transform(const Map& map) override;
+
+ protected:
+  void pointFields(kbs_FieldIo& io);  // their number and the points, one a line
 };

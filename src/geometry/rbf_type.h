@@ -1,11 +1,7 @@
 // The kernels of the radial-basis warps.
 #pragma once
 
-#include <cstdint>
-
-class kbs_String;
-class ksm_InStream;
-class ksm_OutStream;
+#include "kernel/basic/enum_names.h"
 
 enum kge_RBFType : int32_t {
   kge_RBF_IDENTITY = 1,  // no kernel: the warp is its affine part
@@ -21,7 +17,9 @@ enum kge_RBFType : int32_t {
   kge_RBF_HAIRY_AUTO_LOCAL = 11,
 };
 
-// The name in text, the number in binary. Fatal for other names and values.
+extern const kbs_EnumNames kge_rbfTypeNames;  // for the stream forms of classes
+
+// The name as a bare word. Fatal for other names and values.
 ksm_OutStream& kge_writeRBFType(ksm_OutStream& out, int32_t type);
 ksm_InStream& kge_readRBFType(ksm_InStream& in, int32_t& type);
 kbs_String kge_rbfTypeName(int32_t type);
