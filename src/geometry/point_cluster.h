@@ -24,7 +24,7 @@ class kge_PointCluster : public kbs_ObjectImpl<Self, Base>, public krt_TmplArr<P
   Point center() const override;
   using Base::paint;
   void paint(const kgr_Graphics& target, int32_t x, int32_t y) const override;
-  Self& operator+=(const Point& offset) override;
+  Base& operator+=(const Point& offset) override;
   void scaleAroundCenter(float scale, const Point& center) override;
   void transform(const Map& map) override;
 

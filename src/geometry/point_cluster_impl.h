@@ -56,9 +56,9 @@ void kge_PointCluster<Self, Base, Point, Map>::paint(const kgr_Graphics& target,
 }
 
 template <class Self, class Base, class Point, class Map>
-Self& kge_PointCluster<Self, Base, Point, Map>::operator+=(const Point& offset) {
+Base& kge_PointCluster<Self, Base, Point, Map>::operator+=(const Point& offset) {
   for (Point& p : *this) p += offset;
-  return static_cast<Self&>(*this);
+  return *this;
 }
 
 template <class Self, class Base, class Point, class Map>
