@@ -32,8 +32,6 @@ class kts_VectorMap2D : public kbs_ObjectImpl<kts_VectorMap2D, kbs_Object> {
   virtual kts_Float2DVec map(const kts_Float2DVec& p) const;
   virtual kts_Float2DVec mapVec(const kts_Float2DVec& p) const;
   virtual void map(const kts_Float2DVec& in, kts_Float2DVec& out) const = 0;
-  // The images of (0, y) to (width - 1, y), as `map` gives them: resampling asks row by row.
-  virtual void mapRow(int32_t y, int32_t width, kts_Float2DVec* out) const;
 };
 
 class kts_VectorMap3D : public kbs_ObjectImpl<kts_VectorMap3D, kbs_Object> {
