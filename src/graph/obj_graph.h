@@ -16,8 +16,7 @@ class kgp_ObjNode : public kbs_ObjectImpl<kgp_ObjNode, kgp_SpatialNode> {
   }
   kbs_Object& copy(const kbs_Object& other) override;  // other nodes leave the object alone
   bool operator==(const kbs_Object& other) const override;
-  ksm_OutStream& write(ksm_OutStream& out) const override;
-  ksm_InStream& read(ksm_InStream& in) override;
+  void fields(kbs_FieldIo& io);
   void clear() override { objRef.clear(); }
 };
 
@@ -52,4 +51,7 @@ class kgp_ObjGraph : public kbs_ObjectImpl<kgp_ObjGraph, kgp_SpatialGraph> {
 
   kbs_String objTag;
   kbs_ObjectRef genericObjRef;
+
+ private:
+  void copySpatial(const kgp_SpatialGraph& other);
 };

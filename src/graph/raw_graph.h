@@ -59,10 +59,13 @@ class kgp_RawGraph : public kbs_ObjectImpl<kgp_RawGraph, kgp_Graph> {
   kbs_String rawTag;
 
  protected:
-  void readNodes(ksm_InStream& in);  // the parts of the long stream form
-  void readEdges(ksm_InStream& in);
-  void writeNodes(ksm_OutStream& out, const char* nodeLabel) const;
+  // The parts of the long stream form: a tag on a line of its own, all nodes, all edges.
+  static void writeTag(ksm_OutStream& out, const char* label, const kbs_String& tag);
+  static void readTag(ksm_InStream& in, const char* label, kbs_String& tag);
+  void writeNodes(ksm_OutStream& out, const char* nodeLabel = "node index ") const;
+  void readNodes(ksm_InStream& in);
   void writeEdges(ksm_OutStream& out) const;
+  void readEdges(ksm_InStream& in);
 
   std::vector<kgp_RawNodePtr> nodes_;
   std::vector<kgp_EdgePtr> edges_;
@@ -72,5 +75,5 @@ class kgp_RawGraph : public kbs_ObjectImpl<kgp_RawGraph, kgp_Graph> {
     krt_require(index >= 0 && size_t(index) < count);
     return size_t(index);
   }
-  kgp_RawNodePtr newNode() const;
+  kgp_RawNode* addNode(size_t index);
 };

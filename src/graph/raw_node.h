@@ -14,8 +14,8 @@ class kgp_RawNode : public kbs_ObjectImpl<kgp_RawNode, kbs_Object> {
     return id == other.id && groupBitField.word == other.groupBitField.word;
   }
   bool operator==(const kbs_Object& other) const override;
-  ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;  // text needs no class header
+  void fields(kbs_FieldIo& io);
 };
 
 using kgp_RawNodePtr = krt_TmplPtr<kgp_RawNode>;

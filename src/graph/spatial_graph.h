@@ -19,7 +19,7 @@ inline constexpr uint32_t kgp_ALL_NODES = 0xFFFFFFFFu;  // a mask of all groups
 
 class kgp_SpatialGraph : public kbs_ObjectImpl<kgp_SpatialGraph, kgp_RawGraph> {
  public:
-  kgp_SpatialGraph();
+  kgp_SpatialGraph() : principalMat(kts_Float3DMat::diagonal(1)) {}
   kgp_SpatialGraph(const kgp_SpatialGraph& other) : kgp_SpatialGraph() { *this = other; }
   explicit kgp_SpatialGraph(const kgp_Graph& other);
   kgp_SpatialGraph& operator=(const kgp_SpatialGraph& other);
@@ -91,11 +91,15 @@ class kgp_SpatialGraph : public kbs_ObjectImpl<kgp_SpatialGraph, kgp_RawGraph> {
 
  protected:
   // Without the check of the index, for loops.
-  kts_Float3DVec& position(size_t i) { return static_cast<kgp_SpatialNode&>(*nodes_[i]).position; }
-  const kts_Float3DVec& position(size_t i) const {
-    return static_cast<const kgp_SpatialNode&>(*nodes_[i]).position;
+  kts_Float3DVec& position(int32_t i) {
+    return static_cast<kgp_SpatialNode&>(*nodes_[size_t(i)]).position;
   }
+  const kts_Float3DVec& position(int32_t i) const {
+    return static_cast<const kgp_SpatialNode&>(*nodes_[size_t(i)]).position;
+  }
+  bool isIn(int32_t i, kbs_Flags mask) const { return nodes_[size_t(i)]->isIn(mask); }
 
  private:
+  void applied(const kts_Float3DMat& matrix, const kgp_SpatialGraph& source, int32_t nodes);
   void readShortText(ksm_InStream& in);
 };

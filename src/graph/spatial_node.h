@@ -13,6 +13,5 @@ class kgp_SpatialNode : public kbs_ObjectImpl<kgp_SpatialNode, kgp_RawNode> {
   }
   kbs_Object& copy(const kbs_Object& other) override;  // a raw node leaves the position alone
   bool operator==(const kbs_Object& other) const override;
-  ksm_OutStream& write(ksm_OutStream& out) const override;
-  ksm_InStream& read(ksm_InStream& in) override;
+  void fields(kbs_FieldIo& io);
 };
