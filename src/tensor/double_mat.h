@@ -22,7 +22,6 @@ class kts_DoubleVecArr : public kbs_ObjectImpl<kts_DoubleVecArr, kts_DoubleVec>,
   using Rows::operator[];
 
   bool operator==(const kbs_Object& other) const override;  // nearly the same vectors
-  kbs_Object& copy(const kbs_Object& other) override;
   void clear() override { Rows::clearArr(); }
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
@@ -33,6 +32,5 @@ class kts_DoubleVecArr : public kbs_ObjectImpl<kts_DoubleVecArr, kts_DoubleVec>,
 
 class kts_DoubleMat : public kbs_ObjectImpl<kts_DoubleMat, kts_DoubleVecArr> {
  public:
-  kbs_Object& copy(const kbs_Object& other) override;
   ksm_InStream& read(ksm_InStream& in) override;  // also takes the rows without header and version
 };

@@ -13,7 +13,10 @@ class kts_Double2DVec {
   constexpr kts_Double2DVec(double px, double py) : x(px), y(py) {}
   explicit constexpr kts_Double2DVec(const kts_Int2DVec& p) : x(p.x), y(p.y) {}
   explicit constexpr kts_Double2DVec(const kts_Float2DVec& p) : x(p.x), y(p.y) {}
-  kts_Double2DVec& operator=(const kts_Float2DVec& p) { return *this = kts_Double2DVec(p); }
+  template <std::same_as<kts_Float2DVec> Point>  // a template, so that `p = {1, 2}` has one meaning
+  kts_Double2DVec& operator=(const Point& p) {
+    return *this = kts_Double2DVec(p);
+  }
 
   kts_Double2DVec& operator+=(const kts_Double2DVec& p) {
     x += p.x;

@@ -70,6 +70,3 @@ struct kbs_ElementForm<kts_Float3DVec> {
 };
 
 inline kts_Float2DVec::kts_Float2DVec(const kts_Float3DVec& p) : x(p.x), y(p.y) {}
-inline kts_Float2DVec& kts_Float2DVec::operator=(const kts_Float3DVec& p) {
-  return *this = kts_Float2DVec(p);
-}

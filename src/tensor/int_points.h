@@ -1,6 +1,8 @@
 // Points with integer coordinates, and their arrays. The points are plain values.
 #pragma once
 
+#include <concepts>
+
 #include "kernel/runtime/convert.h"
 #include "tensor/float2d_vec.h"
 
@@ -14,7 +16,8 @@ class kts_Int2DVec {
   constexpr kts_Int2DVec() = default;
   constexpr kts_Int2DVec(int32_t px, int32_t py) : x(px), y(py) {}
   inline explicit kts_Int2DVec(const kts_Double2DVec& p);  // defined beside kts_Double2DVec
-  kts_Int2DVec& operator=(const kts_Float2DVec& p) {  // toward zero, as the constructor
+  template <std::same_as<kts_Float2DVec> Point>  // a template, so that `p = {1, 2}` has one meaning
+  kts_Int2DVec& operator=(const Point& p) {      // toward zero, as the constructor
     x = krt_toInt32(p.x);
     y = krt_toInt32(p.y);
     return *this;
@@ -93,6 +96,3 @@ class kts_Int3DVecArr : public kbs_ValueArr<kts_Int3DVecArr, kts_Int3DVec> {
 };
 
 inline kts_Float2DVec::kts_Float2DVec(const kts_Int2DVec& p) : x(float(p.x)), y(float(p.y)) {}
-inline kts_Float2DVec& kts_Float2DVec::operator=(const kts_Int2DVec& p) {
-  return *this = kts_Float2DVec(p);
-}
