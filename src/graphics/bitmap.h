@@ -34,6 +34,10 @@ class kgr_Bitmap : public krt_TmplArr<uint8_t> {
 
   virtual const kbs_ClassId& classId() const;
 
+  // The bytes of such a bitmap; -1 for a shape that create refuses.
+  static int64_t bytesFor(int32_t pixelType, int32_t width, int32_t height,
+                          int32_t alignmentExponent);
+
   // A buffer of its own. A reused one keeps its old bytes, a new one is zero. Fatal for an unknown
   // type, a negative size or more than 2 GB.
   virtual void create(int32_t pixelType, int32_t width, int32_t height, int32_t alignmentExponent);
@@ -82,7 +86,7 @@ class kgr_Bitmap : public krt_TmplArr<uint8_t> {
   void setPixel(int32_t x, int32_t y, uint32_t value);
 
  private:
-  int64_t setShape(int32_t pixelType, int32_t width, int32_t height, int32_t alignmentExponent);
+  int32_t setShape(int32_t pixelType, int32_t width, int32_t height, int32_t alignmentExponent);
 };
 
 // Both bitmaps must be different ones.

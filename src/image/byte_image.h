@@ -43,3 +43,5 @@ class kim_ByteImage : public kim_TypedImage<kim_ByteImage, uint8_t> {
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
 };
+
+extern template class kim_TypedImage<kim_ByteImage, uint8_t>;

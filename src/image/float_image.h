@@ -20,3 +20,5 @@ class kim_FloatImage : public kim_TypedImage<kim_FloatImage, float> {
   using kim_Image::draw;
   void draw(kgr_Graphics& graphics, int32_t x, int32_t y) const override;
 };
+
+extern template class kim_TypedImage<kim_FloatImage, float>;

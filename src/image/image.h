@@ -77,3 +77,7 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
 
 // The number of pixels, checked as setSize promises.
 int32_t kim_pixelCount(int32_t width, int32_t height, uint64_t pixelSize);
+// Makes room for pixels that follow in a stream, each of so many bytes in binary form; fatal when the
+// rest of the stream cannot hold them.
+void kim_setSizeToRead(kim_Image& image, int32_t width, int32_t height, ksm_InStream& in,
+                       uint64_t pixelBytes);

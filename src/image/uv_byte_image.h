@@ -14,3 +14,5 @@ class kim_UVByteImage : public kim_TypedImage<kim_UVByteImage, kbs_UV> {
   void assignSection(const kim_Image& image, const kts_IntRect& section) override;
   void copy(int32_t x, int32_t y, const kim_Image& image, const kts_IntRect& section) override;
 };
+
+extern template class kim_TypedImage<kim_UVByteImage, kbs_UV>;
