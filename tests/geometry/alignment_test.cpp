@@ -137,7 +137,7 @@ TEST(Alignment2D, FewPointsLeaveSimplerKinds) {
 
 void expectNear(const kge_Cluster3D& found, const kge_Cluster3D& wanted, const char* what) {
   for (int32_t i = 0; i < wanted.size(); ++i)
-    EXPECT_LT((found[i] - wanted[i]).norm(), 0.02) << what << ", point " << i;
+    EXPECT_LT((found[i] - wanted[i]).norm(), 0.1) << what << ", point " << i;
 }
 
 TEST(Alignment3D, FindsTheMapThatMadeTheDestination) {

@@ -79,7 +79,9 @@ TEST(GraphWarp, CarriesSelectedNodesOntoTheOtherGraph) {
                 1e-3)
           << selected << " " << i;
     EXPECT_EQ(warped.node(3).position.z, selected < 2 ? 1 : 0);
-    if (selected == 0) EXPECT_TRUE(warped == a);
+    if (selected == 0) {
+      EXPECT_TRUE(warped == a);
+    }
   }
   EXPECT_FATAL(kgp_SpatialGraph(a).warp(a, a, graph({{0, {0, 0, 0}}}), kgp_ALL_NODES));
 }
@@ -118,7 +120,7 @@ TEST(GraphInterfaces, CompareAndCopyByKind) {
   kgp_SpatialGraph out;
   EXPECT_FATAL(map.map(face(), out));
   EXPECT_FATAL(merger.copy(map));
-  EXPECT_FALSE(merger == map);
+  EXPECT_FALSE(merger == static_cast<const kbs_Object&>(map));
   kgp_StdGraphMetric metric;
   expectForm("kgp_StdGraphMetric 1.00\n", metric);
   EXPECT_TRUE(*metric.clone() == metric);

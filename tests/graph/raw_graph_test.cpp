@@ -22,6 +22,8 @@ Graph graph(std::initializer_list<int32_t> ids,
   return result;
 }
 
+bool equal(const kbs_Object& a, const kbs_Object& b) { return a == b; }
+
 TEST(RawGraph, KeepsEdgesAtTheirNodesWhenOneIsInserted) {
   kgp_RawGraph g = graph({10, 11, 12}, {{0, 1}, {1, 2}});
   const kgp_RawNode* middle = &g.node(1);
@@ -51,10 +53,10 @@ TEST(RawGraph, ComparesEverythingThatItStores) {
   EXPECT_FALSE(graph({1, 2, 3}, {{1, 2}, {0, 1}}) == g);
   EXPECT_FALSE(graph({1, 2, 4}, {{0, 1}, {1, 2}}) == g);
   EXPECT_TRUE(graph({7, 7, 7}, {{0, 1}, {1, 2}}).sameTopology(g, kgp_NODE_INDEX));
-  EXPECT_FALSE(g == ints({}));
+  EXPECT_FALSE(equal(g, ints({})));
   EXPECT_FATAL(kgp_RawGraph().copy(ints({})));
   // A raw graph gives a spatial one its nodes, and equals it.
-  EXPECT_TRUE(kgp_SpatialGraph(g) == g);
+  EXPECT_TRUE(equal(kgp_SpatialGraph(g), g));
 }
 
 TEST(RawGraph, SelectsNodesByGroupAndId) {
