@@ -55,7 +55,8 @@ TEST(RBFMap, CarriesEachSourcePointOntoItsDestination) {
 }
 
 TEST(RBFMap, IsAffineWithFewPointsOrWithoutAKernel) {
-  for (const auto& map : {warp<kge_RBFMap2D>(2, kge_RBF_LINEAR), warp<kge_RBFMap2D>(9, kge_RBF_IDENTITY)}) {
+  for (const auto& map :
+       {warp<kge_RBFMap2D>(2, kge_RBF_LINEAR), warp<kge_RBFMap2D>(9, kge_RBF_IDENTITY)}) {
     kts_Float2DVec out;
     map.map({5, 6}, out);
     EXPECT_EQ(out, map.alt().map({5, 6}));
@@ -85,7 +86,8 @@ TEST(RBFMap, MapsRowsToTheSameBitsAsPoints) {
         for (int32_t x = 0; x < width; ++x) {
           kts_Float2DVec p;
           map.map({float(x), 17}, p);
-          ASSERT_EQ(std::memcmp(&row[size_t(x)], &p, sizeof p), 0) << type << " " << nodes << " " << x;
+          ASSERT_EQ(std::memcmp(&row[size_t(x)], &p, sizeof p), 0)
+              << type << " " << nodes << " " << x;
         }
         EXPECT_EQ(row.back().x, -1);
       }
