@@ -46,8 +46,9 @@ class kts_FloatMat : public kbs_ObjectImpl<kts_FloatMat, kts_FloatVecArr> {
 
   ksm_InStream& read(ksm_InStream& in) override;  // also takes the rows without header and version
 
+  void requireRectangular() const;  // fatal when rows differ in size
+
  private:
-  void requireRectangular() const;
   void requireSquare() const;
 };
 
