@@ -59,9 +59,12 @@ TEST(ImageStream, BlocksLoseNothing) {
         kim_ByteImage decoded(width, height);
         kim_decodeBlocks(code, decoded.data(), width, height);
         ASSERT_EQ(pixelsOf(decoded), pixelsOf(image));
-        code.setSize(code.size() - 1);
-        if (width + height == 17) EXPECT_FATAL(kim_decodeBlocks(code, decoded.data(), width, height));
       }
+  krt_TmplArr<uint8_t> code;
+  kim_ByteImage image = randomGrey(9, 8);
+  kim_encodeBlocks(image.data(), 9, 8, code);
+  code.setSize(code.size() - 1);
+  EXPECT_FATAL(kim_decodeBlocks(code, image.data(), 9, 8));
 }
 
 TEST(ImageStream, ImagesComeBackInEveryForm) {
