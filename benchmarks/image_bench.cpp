@@ -2,13 +2,14 @@
 // picture's bytes, measured in the same run.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstring>
 #include <random>
 #include <vector>
 
-#include "image/byte_image.h"
 #include "image/block_coder.h"
+#include "image/byte_image.h"
 #include "tensor/float2d_alt.h"
 #include "tensor/rect.h"
 
@@ -25,20 +26,20 @@ static const kim_ByteImage& picture() {
   return image;
 }
 
-// Seconds for one copy of the picture's bytes: the best of many.
+// Seconds for one copy of the picture's bytes: the median of many.
 static double copySeconds() {
   static const double seconds = [] {
     std::vector<uint8_t> target(picture().size());
-    double best = 1;
-    for (int i = 0; i < 50; ++i) {
+    std::vector<double> all(201);
+    for (double& one : all) {
       const auto start = std::chrono::steady_clock::now();
       std::memcpy(target.data(), picture().data(), target.size());
       benchmark::DoNotOptimize(target.data());
       benchmark::ClobberMemory();
-      const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
-      best = std::min(best, passed.count());
+      one = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     }
-    return best;
+    std::nth_element(all.begin(), all.begin() + 100, all.end());
+    return all[100];
   }();
   return seconds;
 }

@@ -36,24 +36,21 @@ static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out, int32_t count) 
 static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
                               float* out) {
   const int32_t* first = columns.first.data();
-  const uint8_t* offset = columns.groupOffset.data();
-  const float* firstWeight = columns.firstWeight.data();
+  const uint16_t* pair = columns.groupPairs.data();
   const float* secondWeight = columns.secondWeight.data();
-  const __m256i onlyLowByte = _mm256_set1_epi32(int(0xFFFFFF00));
-  const __m256i one = _mm256_set1_epi32(1);
+  const __m256i lowByte = _mm256_set1_epi32(0xFF);
+  const __m256 whole = _mm256_set1_ps(1);
   const int32_t count = columns.first.size();
   int32_t i = 0;
   for (; i + 8 <= count && first[i] + 16 <= rowWidth; i += 8) {
-    const __m256i pixels = _mm256_broadcastsi128_si256(
-        _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + first[i])));
-    const __m256i a = _mm256_or_si256(
-        _mm256_cvtepu8_epi32(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(offset + i))),
-        onlyLowByte);
-    const __m256i b = _mm256_add_epi32(a, one);
-    const __m256 left = _mm256_cvtepi32_ps(_mm256_shuffle_epi8(pixels, a));
-    const __m256 right = _mm256_cvtepi32_ps(_mm256_shuffle_epi8(pixels, b));
-    _mm256_storeu_ps(out + i, _mm256_add_ps(_mm256_mul_ps(left, _mm256_loadu_ps(firstWeight + i)),
-                                            _mm256_mul_ps(right, _mm256_loadu_ps(secondWeight + i))));
+    const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + first[i]));
+    const __m128i order = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pair + i));
+    const __m256i pairs = _mm256_cvtepu16_epi32(_mm_shuffle_epi8(pixels, order));
+    const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, lowByte));
+    const __m256 right = _mm256_cvtepi32_ps(_mm256_srli_epi32(pairs, 8));
+    const __m256 weight = _mm256_loadu_ps(secondWeight + i);
+    _mm256_storeu_ps(out + i, _mm256_add_ps(_mm256_mul_ps(left, _mm256_sub_ps(whole, weight)),
+                                            _mm256_mul_ps(right, weight)));
   }
   return i;
 }

@@ -62,7 +62,7 @@ struct kim_AxisTable {
   kim_AxisTable(int32_t from, int32_t to);
 
   krt_TmplArr<int32_t> first;
-  krt_TmplArr<uint8_t> groupOffset;  // from the first column of its group of eight
+  krt_TmplArr<uint16_t> groupPairs;  // both, as bytes that count from the first of a group of eight
   krt_TmplArr<float> firstWeight;
   krt_TmplArr<float> secondWeight;
   int32_t next;  // from `first` to its neighbour: 1, or 0 when there is only one column
