@@ -8,10 +8,7 @@
 using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
 
 #ifdef KIM_AVX2
-static const bool hasAvx2 = [] {
-  __builtin_cpu_init();
-  return __builtin_cpu_supports("avx2") != 0;
-}();
+static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
 
 [[gnu::target("avx2")]]
 static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out, int32_t count) {
@@ -79,7 +76,7 @@ static int32_t mixRowsWide(const float* a, const float* b, float weightA, float 
 void kim_ByteScaling::halveColumns(const uint8_t* in, uint8_t* out, int32_t count) {
   int32_t done = 0;
 #ifdef KIM_AVX2
-  if (hasAvx2) done = halveColumnsWide(in, out, count);
+  if (hasAvx2()) done = halveColumnsWide(in, out, count);
 #endif
   Plain::halveColumns(in + 2 * int64_t(done), out + done, count - done);
 }
@@ -88,7 +85,7 @@ void kim_ByteScaling::mixColumns(const uint8_t* row, int32_t rowWidth, const kim
                                  float* out) {
   int32_t done = 0;
 #ifdef KIM_AVX2
-  if (hasAvx2 && columns.next == 1) done = mixColumnsWide(row, rowWidth, columns, out);
+  if (hasAvx2() && columns.next == 1) done = mixColumnsWide(row, rowWidth, columns, out);
 #endif
   Plain::mixColumnsFrom(done, row, columns, out);
 }
@@ -97,7 +94,7 @@ void kim_ByteScaling::mixRows(const float* a, const float* b, float weightA, flo
                               uint8_t* out, int32_t count) {
   int32_t done = 0;
 #ifdef KIM_AVX2
-  if (hasAvx2) done = mixRowsWide(a, b, weightA, weightB, out, count);
+  if (hasAvx2()) done = mixRowsWide(a, b, weightA, weightB, out, count);
 #endif
   Plain::mixRows(a + done, b + done, weightA, weightB, out + done, count - done);
 }
