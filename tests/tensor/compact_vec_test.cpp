@@ -47,7 +47,7 @@ TEST(CompactVec, KeepsValuesToHalfAStep) {
 // Every pair of widths, at sizes around the groups and blocks of the fast paths.
 TEST(CompactVec, DotProductsAreThePlainSums) {
   std::mt19937 random(2);
-  for (const int32_t n : {0, 1, 13, 16, 63, 64, 65, 200}) {
+  for (const int32_t n : {0, 1, 13, 16, 65, 255, 256, 257, 600}) {
     const kts_FloatVec x = randomVec(n, random), y = randomVec(n, random);
     for (int32_t bitsA = 2; bitsA <= 16; ++bitsA) {
       const kts_CompactVec a(x, bitsA);
@@ -72,6 +72,17 @@ TEST(CompactVec, LongSumsDoNotOverflow) {
     const kts_CompactVec vec(ones, bits);
     EXPECT_FLOAT_EQ(vec.dot(vec), 200000) << bits;
   }
+  // A file may hold the one value that quantising never gives.
+  for (const auto& [bits, word] : {std::pair(8, "-32640"), {16, "-32768"}}) {
+    const int32_t words = 1000;
+    std::string text = "kts_CompactVec 1.00 size = " + std::to_string(words * 16 / bits) +
+                       " bits = " + std::to_string(bits) +
+                       " bwd factor = 1 data arr = kbs_ShortArr size = 1000 ( " + word;
+    for (int32_t i = 1; i < words; ++i) text += std::string(", ") + word;
+    kts_CompactVec vec;
+    vec.readFromString((text + " )").c_str());
+    EXPECT_EQ(vec.dot(vec), float(vec.size()) * 32768 * 32768) << bits;
+  }
 }
 
 TEST(CompactVec, RefusesWhatDoesNotFit) {
@@ -80,15 +91,18 @@ TEST(CompactVec, RefusesWhatDoesNotFit) {
   EXPECT_EXIT(kts_CompactVec(x, 17), fatal, "fatal error");
   EXPECT_EXIT(kts_CompactVec(x, 8).dot(kts_CompactVec(makeVec({1}), 8)), fatal, "fatal error");
   kts_CompactVec vec;
-  for (const char* text :
-       {"kts_CompactVec 1.00 size = 3 bits = 8 bwd factor = 1 data arr = kbs_ShortArr size = 1 ( 5 )",
-        "kts_CompactVec 1.00 size = 1 bits = 17 bwd factor = 1 data arr = kbs_ShortArr size = 2 ( 5, 0 )",
-        "kts_CompactVec 1.00 size = -1 bits = 8 bwd factor = 1 data arr = kbs_ShortArr size = 1 ( 5 )"})
+  for (const char* text : {"kts_CompactVec 1.00 size = 3 bits = 8 bwd factor = 1 data arr = "
+                           "kbs_ShortArr size = 1 ( 5 )",
+                           "kts_CompactVec 1.00 size = 1 bits = 17 bwd factor = 1 data arr = "
+                           "kbs_ShortArr size = 2 ( 5, 0 )",
+                           "kts_CompactVec 1.00 size = -1 bits = 8 bwd factor = 1 data arr = "
+                           "kbs_ShortArr size = 1 ( 5 )"})
     EXPECT_EXIT(vec.readFromString(text), fatal, "fatal error") << text;
 }
 
 std::string matrixText(const char* offsets) {
-  return std::string("kts_CompactMat 1.00\nwidth = 3\nheight = 2\nvec arr = kbs_ObjectArr size = 2\n") +
+  return std::string(
+             "kts_CompactMat 1.00\nwidth = 3\nheight = 2\nvec arr = kbs_ObjectArr size = 2\n") +
          textOf(kts_CompactVec(makeVec({127, 2}), 8)) + textOf(kts_CompactVec(makeVec({127}), 8)) +
          "offs arr = kbs_IntArr size = 2 ( " + offsets + " )\n";
 }
