@@ -10,8 +10,8 @@ using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
 #ifdef KIM_AVX2
 static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
 
-[[gnu::target("avx2")]]
-static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out, int32_t count) {
+[[gnu::target("avx2")]] static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out,
+                                                        int32_t count) {
   const __m256i even = _mm256_set1_epi16(0xFF);
   int32_t i = 0;
   for (; i + 32 <= count; i += 32) {
@@ -27,11 +27,10 @@ static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out, int32_t count) 
   return i;
 }
 
-// Eight new columns lie within 16 old ones, since a step is shorter than 2: one load and one shuffle
-// fetch them.
-[[gnu::target("avx2")]]
-static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
-                              float* out) {
+// Eight new columns lie within 16 old ones, since a step is shorter than 2: one load and one
+// shuffle fetch them.
+[[gnu::target("avx2")]] static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth,
+                                                      const kim_AxisTable& columns, float* out) {
   const int32_t* first = columns.first.data();
   const uint16_t* pair = columns.groupPairs.data();
   const float* secondWeight = columns.secondWeight.data();
@@ -52,9 +51,8 @@ static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth, const kim_Ax
   return i;
 }
 
-[[gnu::target("avx2")]]
-static int32_t mixRowsWide(const float* a, const float* b, float weightA, float weightB,
-                           uint8_t* out, int32_t count) {
+[[gnu::target("avx2")]] static int32_t mixRowsWide(const float* a, const float* b, float weightA,
+                                                   float weightB, uint8_t* out, int32_t count) {
   const __m256 wideA = _mm256_set1_ps(weightA);
   const __m256 wideB = _mm256_set1_ps(weightB);
   const auto eight = [&](int32_t i) __attribute__((target("avx2"))) {

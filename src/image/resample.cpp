@@ -7,8 +7,8 @@ kts_Int2DVec kim_sectionSize(const kts_IntRect& section) {
   return {int32_t(width), int32_t(height)};
 }
 
-// Shrinking starts on the first column and steps by the ratio of the sizes; enlarging puts the first
-// and the last new column on the first and the last old one. Positions are sums of steps.
+// Shrinking starts on the first column and steps by the ratio of the sizes; enlarging puts the
+// first and the last new column on the first and the last old one. Positions are sums of steps.
 kim_AxisTable::kim_AxisTable(int32_t from, int32_t to)
     : first(to), groupPairs(to), firstWeight(to), secondWeight(to), next(from > 1) {
   const float ratio = float(to) / float(from);
