@@ -27,6 +27,7 @@ class kgc_Fft2D {
   int32_t size_ = 0;
   kbs_ComplexArr twiddleArr_;    // exp(2 pi i m / n)
   kbs_IntArr bitRevArr_;         // indices with their bits reversed
+  kbs_ComplexArr columnArr_;     // the columns at work
   kbs_ComplexArr transposeArr_;  // the columns' transforms, as rows
   kim_ComplexImage workImage_;   // the source or the result when that one is not complex
 };
