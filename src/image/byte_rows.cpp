@@ -31,15 +31,16 @@ static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
 // shuffle fetch them.
 [[gnu::target("avx2")]] static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth,
                                                       const kim_AxisTable& columns, float* out) {
-  const int32_t* first = columns.first.data();
+  const int32_t* first = columns.groupFirst.data();
   const uint16_t* pair = columns.groupPairs.data();
   const float* secondWeight = columns.secondWeight.data();
   const __m256i lowByte = _mm256_set1_epi32(0xFF);
   const __m256 whole = _mm256_set1_ps(1);
-  const int32_t count = columns.first.size();
-  int32_t i = 0;
-  for (; i + 8 <= count && first[i] + 16 <= rowWidth; i += 8) {
-    const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + first[i]));
+  int32_t groups = columns.first.size() / 8;
+  while (groups > 0 && first[groups - 1] + 16 > rowWidth) --groups;
+  for (int32_t group = 0; group < groups; ++group) {
+    const int32_t i = 8 * group;
+    const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + first[group]));
     const __m128i order = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pair + i));
     const __m256i pairs = _mm256_cvtepu16_epi32(_mm_shuffle_epi8(pixels, order));
     const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, lowByte));
@@ -48,7 +49,7 @@ static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
     _mm256_storeu_ps(out + i, _mm256_add_ps(_mm256_mul_ps(left, _mm256_sub_ps(whole, weight)),
                                             _mm256_mul_ps(right, weight)));
   }
-  return i;
+  return 8 * groups;
 }
 
 [[gnu::target("avx2")]] static int32_t mixRowsWide(const float* a, const float* b, float weightA,

@@ -62,6 +62,7 @@ struct kim_AxisTable {
   kim_AxisTable(int32_t from, int32_t to);
 
   krt_TmplArr<int32_t> first;
+  krt_TmplArr<int32_t> groupFirst;   // of each group of eight new columns
   krt_TmplArr<uint16_t> groupPairs;  // both, as bytes that count from the first of a group of eight
   krt_TmplArr<float> firstWeight;
   krt_TmplArr<float> secondWeight;
