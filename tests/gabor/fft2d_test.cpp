@@ -122,4 +122,13 @@ TEST(Fft2D, RefusesOtherShapesAndTypes) {
   EXPECT_FATAL(fft.forward(kim_FloatImage(8, 8), ints));
 }
 
+TEST(Fft2D, GivesTheSameNumbersEverywhere) {
+  kgc_Fft2D fft;
+  kim_ComplexImage spectrum;
+  fft.forward(randomImage(64), spectrum);
+  std::vector<double> values;
+  for (int32_t i = 0; i < spectrum.size(); i += 61) values.push_back(spectrum.data()[i].re);
+  expectNear("gabor spectrum", values, 1e-5);
+}
+
 }  // namespace

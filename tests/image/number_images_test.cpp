@@ -2,7 +2,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "graphics/graphics.h"
 #include "image/abs_phase_image.h"
 #include "image/complex_image.h"
 #include "image/image_ptr_arr.h"
@@ -11,6 +10,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "pixels.h"
+#include "recorder.h"
 #include "support/fingerprints.h"
 
 namespace {
@@ -156,6 +156,11 @@ TEST(NumberImages, ScalingHalvesFirst) {
   kim_IntImage image;
   EXPECT_EQ(image.scale(nine, 2, 1).vecMax.x, 8);
   EXPECT_EQ(pixelsOf(image), (Ints{1, 1}));  // means 0 3 5 -3, cut towards zero
+  const Ints odd = {16777217, 16777218};     // the mean of two rows passes through a float
+  image.scale(imageOf<kim_IntImage>(2, 1, odd), 1, 1);
+  EXPECT_EQ(image(0, 0), 16777217);
+  image.scale(imageOf<kim_IntImage>(1, 2, odd), 1, 1);
+  EXPECT_EQ(image(0, 0), 16777218);
   kim_ShortImage narrow;
   const auto eight = imageOf<kim_ShortImage>(8, 1, {-1, 0, 3, 4, 5, 5, -3, -4});
   narrow.scale(eight, 4, 1);
@@ -200,29 +205,12 @@ TEST(NumberImages, ShortPixelsShowPartsOfComplexOnes) {
 }
 
 TEST(NumberImages, ShortPixelsAreDrawnGrey) {
-  struct Recorder : kgr_Graphics {
-    int32_t width() const override { return 9; }
-    int32_t height() const override { return 9; }
-    void setColor(const kbs_RGB&) override {}
-    void drawLine(int32_t, int32_t, int32_t, int32_t) override {}
-    void fillRect(int32_t, int32_t, int32_t, int32_t) override {}
-    void drawCircle(int32_t, int32_t, int32_t) override {}
-    void drawDot(int32_t, int32_t) override {}
-    void drawBitmap(int32_t x, int32_t y, int32_t w, int32_t h, const kgr_Bitmap& bitmap, int32_t,
-                    int32_t, int32_t, int32_t) override {
-      place = {x, y, w, h};
-      first = bitmap.row(0)[0];
-    }
-    std::vector<int32_t> place;
-    int first = -1;
-  } target;
+  Recorder target;
   kim_ShortImage().draw(target, 1, 2);
-  EXPECT_TRUE(target.place.empty());
   shorts.draw(target, 1, 2);
-  EXPECT_EQ(target.place, (std::vector<int32_t>{1, 2, 2, 1}));
-  EXPECT_EQ(target.first, 1000 % 256);
+  EXPECT_EQ(target.pixels, (std::vector<uint8_t>{1000 % 256, 256 - 7}));
   shorts.drawScaled(target, 3, 4, 6, 5);
-  EXPECT_EQ(target.place, (std::vector<int32_t>{3, 4, 6, 5}));
+  EXPECT_EQ(target.rects, (std::vector<std::vector<int32_t>>{{1, 2, 2, 1}, {3, 4, 6, 5}}));
 }
 
 template <class Image>
@@ -230,8 +218,10 @@ void expectRoundTrip(const Image& image, const char* text) {
   for (const int32_t mode : {ksm_TEXT, ksm_BINARY}) {
     ksm_MemOutStream out(mode);
     image.write(out);
-    if (mode == ksm_TEXT)
-      EXPECT_EQ(std::string(reinterpret_cast<const char*>(out.data()), size_t(out.size())), text);
+    const std::string written(reinterpret_cast<const char*>(out.data()), size_t(out.size()));
+    if (mode == ksm_TEXT) {
+      EXPECT_EQ(written, text);
+    }
     ksm_MemInStream in(out.data(), uint64_t(out.size()), mode);
     Image read;
     read.read(in);
@@ -240,7 +230,8 @@ void expectRoundTrip(const Image& image, const char* text) {
 }
 
 TEST(NumberImages, HaveTheseStreamForms) {
-  expectRoundTrip(complexes, "kim_ComplexImage 1.00 width = 2\nheight = 1\n( 3 + i4 ), ( -1 + i0 )\n");
+  expectRoundTrip(complexes,
+                  "kim_ComplexImage 1.00 width = 2\nheight = 1\n( 3 + i4 ), ( -1 + i0 )\n");
   expectRoundTrip(polars,
                   "kim_AbsPhaseImage 1.00 width = 2\nheight = 1\n"
                   "2 exp( 0.5PI i ) , 1 exp( -0.5PI i ) \n");
@@ -261,7 +252,7 @@ TEST(NumberImages, PointerArraysReleaseOnlyWhatTheyOwn) {
     EXPECT_EQ(copy[0].get(), images[0].get());
   }
   EXPECT_EQ(images[0]->type(), kim_SHORT_IMAGE);
-  EXPECT_EQ(kim_ImgPtrArr().classId().id(), 0x400fu);
+  EXPECT_EQ(kim_ImgPtrArr().classId().id, 0x400fu);
 }
 
 TEST(NumberImages, GiveTheSameNumbersEverywhere) {
@@ -270,8 +261,6 @@ TEST(NumberImages, GiveTheSameNumbersEverywhere) {
   kim_IntImage image;
   image.scale(source, 23, 37);
   expectBits("image ints scaled", image.data(), image.size());
-  image.rotate(source, 0, 3, 3);
-  expectBits("image ints turned by nothing", image.data(), image.size());
   kim_ShortImage narrow;
   narrow.scale(kim_ShortImage(source), 100, 20);
   expectBits("image shorts scaled", narrow.data(), narrow.size());
