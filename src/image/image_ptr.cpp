@@ -2,13 +2,9 @@
 
 #include "kernel/basic/object_ref.h"
 
-static krt_TmplPtr<kim_Image> asImage(const krt_TmplPtr<kbs_Object>& object) {
-  return krt_TmplPtr<kim_Image>(&kbs_as<kim_Image>(*object));
-}
-
 void kim_ImagePtr::create(const kbs_ClassId& imageClass) {
   krt_require(imageClass.isKindOf(kim_Image::descriptor()));
-  *this = asImage(krt_adopt(imageClass.createObject()));
+  *this = krt_adopt(&kbs_as<kim_Image>(*imageClass.createObject()));
 }
 
 void kim_ImagePtr::createByType(int32_t type) {
@@ -47,5 +43,6 @@ void kim_ImagePtr::createByType(int32_t type) {
 
 void kim_ImagePtr::read(ksm_InStream& in) {
   krt_require(kbs_ClassId::peek(in).isKindOf(kim_Image::descriptor()));
-  *this = asImage(kbs_readObject(in));
+  const krt_TmplPtr<kbs_Object> object = kbs_readObject(in);
+  *this = krt_TmplPtr<kim_Image>(&kbs_as<kim_Image>(*object));
 }

@@ -123,12 +123,14 @@ class Search {
   }
 
   // The vectors of eigenvalues that matter but came out together: the space that the others leave
-  // is mapped by T until its axes stand still.
+  // is mapped by T until its axes stand still. An axis that T takes to nothing stays in that space.
   void iterateSubspace(std::vector<kts_FloatVec>& axes, std::vector<float>& values) {
     const int32_t count = int32_t(values.size());
     std::vector<kts_FloatVec> basis;
     for (int32_t j = 0; j < count; ++j) basis.push_back(orthogonalVector(basis));
     axes = basis;
+    const float limit = eigenvalues_[0] * 1e-5f;
+    const float negligible = limit * limit;
     for (int round = 0; round < 100; ++round) {
       double change = 0;
       for (int32_t j = 0; j < count; ++j) {
@@ -138,12 +140,16 @@ class Search {
         kts_FloatVec step = z * scale;
         step -= axes[j];
         const float d = dot(step, step);
-        change += d * d;
 
         kts_FloatVec next(n_);
         next.fill(0);
         for (const kts_FloatVec& b : basis) subtract(next, b, -dot(b, z));
         for (int32_t k = 0; k < j; ++k) makeOrthogonal(next, axes[k]);
+        if (dot(next, next) <= negligible) {  // rounding errors, without a direction of their own
+          next = remainder(basis, axes, j);
+        } else {
+          change += d * d;
+        }
         next.normalize();
         axes[j] = next;
       }
@@ -167,6 +173,17 @@ class Search {
     for (const kts_FloatVec& a : others) makeOrthogonal(v, a);
     v.normalize();
     return v;
+  }
+
+  // What the first axes leave of the basis vector that they cover least.
+  static kts_FloatVec remainder(const std::vector<kts_FloatVec>& basis,
+                                const std::vector<kts_FloatVec>& axes, int32_t count) {
+    kts_FloatVec best;
+    for (kts_FloatVec rest : basis) {
+      for (int32_t k = 0; k < count; ++k) makeOrthogonal(rest, axes[k]);
+      if (best.size() == 0 || dot(rest, rest) > dot(best, best)) best = rest;
+    }
+    return best;
   }
 
   // The solution for the start vector that grows most, or the first that grows enough, normalised.
@@ -242,6 +259,7 @@ kts_FloatVec kst_inverseIterationAll(const kts_FloatMat& t, const kts_FloatVec& 
     failed.push_back(i);
     largestFailed = std::max(largestFailed, std::fabs(eigenvalues[i]));
   }
+  if (failed.empty()) return result;
   if (eigenvalues.max() * 1e-5 > largestFailed) {
     for (const int32_t i : failed) w[i] = search.complete();
     return result;
