@@ -100,16 +100,27 @@ class Blocks {
   Value values_[blockSize];
 };
 
+// Sums of short times short have an instruction of their own. So the bytes are taken in pairs, the
+// lower and the upper ones get a sum each, and one factor keeps its place at the top of the short:
+// else the compiler sees that the product is short too and takes a longer way.
 KRT_WIDE int64_t sumBytes(const int8_t* a, const int8_t* b, int32_t n) {
   int64_t total = 0;
-  while (n > 0) {
-    const int32_t part = std::min(n, 1 << 16);  // its sum fits into 32 bits
-    int32_t sum = 0;
-    for (int32_t i = 0; i < part; ++i) sum += int16_t(a[i]) * int16_t(b[i]);
-    total += sum;
-    a += part, b += part, n -= part;
+  for (int32_t pairs = n / 2; pairs > 0;) {
+    const int32_t part = std::min(pairs, 256);  // its sums fit into 32 bits
+    int32_t lower = 0, upper = 0;
+    for (int32_t i = 0; i < part; ++i) {
+      int16_t x, y;
+      std::memcpy(&x, a + 2 * i, 2);
+      std::memcpy(&y, b + 2 * i, 2);
+      const int16_t lowX = int16_t(x << 8), lowY = int16_t(int16_t(y << 8) >> 8);
+      const int16_t highX = int16_t(x & ~0xff), highY = int16_t(y >> 8);
+      lower += lowX * lowY;
+      upper += highX * highY;
+    }
+    total += int64_t(lower) + upper;
+    a += 2 * part, b += 2 * part, pairs -= part;
   }
-  return total;
+  return total / 256 + (n % 2 ? *a * *b : 0);
 }
 
 KRT_WIDE int64_t sumShorts(const int16_t* a, const int16_t* b, int32_t n) {

@@ -72,6 +72,17 @@ TEST(CompactVec, LongSumsDoNotOverflow) {
     const kts_CompactVec vec(ones, bits);
     EXPECT_FLOAT_EQ(vec.dot(vec), 200000) << bits;
   }
+  // A file may hold the one value that quantising never gives.
+  for (const auto& [bits, word] : {std::pair(8, "-32640"), {16, "-32768"}}) {
+    const int32_t words = 1000;
+    std::string text = "kts_CompactVec 1.00 size = " + std::to_string(words * 16 / bits) +
+                       " bits = " + std::to_string(bits) +
+                       " bwd factor = 1 data arr = kbs_ShortArr size = 1000 ( " + word;
+    for (int32_t i = 1; i < words; ++i) text += std::string(", ") + word;
+    kts_CompactVec vec;
+    vec.readFromString((text + " )").c_str());
+    EXPECT_EQ(vec.dot(vec), float(vec.size()) * 32768 * 32768) << bits;
+  }
 }
 
 TEST(CompactVec, RefusesWhatDoesNotFit) {
