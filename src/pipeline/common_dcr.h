@@ -68,8 +68,8 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   uint32_t getUserData(void* buffer, uint32_t capacity) const;  // the number of bytes copied
 
   // Puts a grey or colour picture in and approves the record. A colour picture becomes a grey one
-  // and its colours. `setImage` shares the pixels where the class allows it.
-  void setImage(kim_Image& image);
+  // and its colours. `setImage` shares the pixels, except those of an RGB picture.
+  void setImage(const krt_TmplPtr<kim_Image>& image);
   void setImageCopy(const kim_Image& image);
 
   kbs_Object& copy(const kbs_Object& other) override { return deepCopy(other); }
@@ -84,8 +84,7 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   ksm_InStream& read(ksm_InStream& in) override;
 
  private:
-  kim_ImageInfo& makeInfo();
-  void readLegacy(ksm_InStream& in);
+  void addLegacyItems();
 
   krt_TmplPtr<kbs_ObjectSet> items_;
 };

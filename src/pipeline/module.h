@@ -58,17 +58,20 @@ class kpi_Module : public kbs_ObjectImpl<kpi_Module, kbs_Object> {
   // An object that the lists around this module offer under a name, or null.
   virtual krt_TmplPtr<kbs_Object> findSharedItem(const kbs_String& name) const;
 
-  ksm_OutStream& write(ksm_OutStream& out) const override;
-  ksm_InStream& read(ksm_InStream& in) override;
+  krt_TmplPtr<kpi_Module> cloneModule() const;
+
+  void fields(kbs_FieldIo& io);
 
  protected:
   virtual void inProcess() {}   // the work, on dcr()
   virtual void outProcess() {}  // puts results into dcr() before `out` hands it over
 
+  void endComment(kbs_FieldIo& io) const;  // the last text line of most modules
+
   kpi_CommonDCR record_;
 
  private:
-  void readMasks(ksm_InStream& in);
+  void readMasks(kbs_FieldIo& io);
 
   kgr_GraphicsPtr sharedRef_;
 };

@@ -13,7 +13,7 @@ class kpi_ModuleList : public kbs_ObjectImpl<kpi_ModuleList, kpi_Module> {
   kpi_ModuleList() = default;
   kpi_ModuleList(const kpi_ModuleList& other) : kpi_ModuleList() { *this = other; }
   kpi_ModuleList& operator=(const kpi_ModuleList& other);  // copies of the modules
-  ~kpi_ModuleList() override { releaseModules(); }
+  ~kpi_ModuleList() override { setModules({}); }
 
   kpi_ListMode mode = kpi_SEQUENTIAL_PROCESSING;
   kpi_SharedItemManager sharedItemManager;
@@ -46,18 +46,18 @@ class kpi_ModuleList : public kbs_ObjectImpl<kpi_ModuleList, kpi_Module> {
   void outProcess() override;
 
  private:
-  void run(kpi_Module& module, kpi_CommonDCR& record);
+  using Modules = std::vector<krt_TmplPtr<kpi_Module>>;
+
+  void runSequence(size_t end);
   void selectBest(bool stopAtApproval);
-  void selectBestAgain();
+  void selectBestAndRepeat();
   kpi_Module* moduleFor(const krt_String& command) const;
 
-  void take(const krt_TmplPtr<kbs_Object>& object);
-  void releaseModules();
+  void setModules(Modules modules);
   void updateKind();
-  void copyCollection(const kbs_ObjectCollection& modules);
-  void readText(ksm_InStream& in);
-  void readBinary(ksm_InStream& in);
+  void copyCollection(const kbs_ObjectCollection& collection);
+  void readModules(ksm_InStream& in);
 
-  std::vector<krt_TmplPtr<kpi_Module>> modules_;
+  Modules modules_;
   int32_t kind_ = kpi_DATA_PROCESS;
 };

@@ -18,11 +18,7 @@ class kpi_SharedItem : public kbs_ObjectImpl<kpi_SharedItem, kbs_Object> {
 
 class kpi_SharedItemManager : public kbs_ObjectImpl<kpi_SharedItemManager, kbs_Object> {
  public:
-  kpi_SharedItemManager() = default;
-  kpi_SharedItemManager(const kpi_SharedItemManager& other) { *this = other; }
-  kpi_SharedItemManager& operator=(const kpi_SharedItemManager& other);  // clones the items
-
-  kbs_ObjectList items;  // of kpi_SharedItem
+  kbs_ObjectList items;  // of kpi_SharedItem; a copy of the manager has clones of them
 
   int32_t indexOf(const kbs_String& name) const;  // the first of that name, or -1
 
