@@ -14,6 +14,9 @@ class kim_ImageInfo;
 class kts_FloatRect;
 class kvc_PreCue;
 
+// A status bit of every record; those without it are of an earlier form.
+constexpr uint32_t kpi_CURRENT_FORMAT = 0x01000000;
+
 class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
  public:
   kpi_CommonDCR();
@@ -88,3 +91,6 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
 
   krt_TmplPtr<kbs_ObjectSet> items_;
 };
+
+// Gives the items of the earliest binary records their present ids; fatal for an unknown one.
+void kpi_mapLegacyObjectId(kbs_ObjectSet& items);

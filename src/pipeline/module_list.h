@@ -48,7 +48,7 @@ class kpi_ModuleList : public kbs_ObjectImpl<kpi_ModuleList, kpi_Module> {
  private:
   using Modules = std::vector<krt_TmplPtr<kpi_Module>>;
 
-  void runSequence(size_t end);
+  void runSequence(size_t begin, size_t end);
   void selectBest(bool stopAtApproval);
   void selectBestAndRepeat();
   kpi_Module* moduleFor(const krt_String& command) const;

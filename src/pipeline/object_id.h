@@ -4,34 +4,34 @@
 #include "kernel/basic/enum_names.h"
 
 enum kpi_ObjectId : int32_t {
-  kpi_UNUSED = 0xb000,        // no item: fatal where one is made
-  kpi_MAIN_BYTE_IMAGE,        // kim_ByteImage
-  kpi_MAIN_UV_IMAGE,          // kim_UVByteImage, the colours of the grey image
-  kpi_MAIN_IMAGE_INFO,        // kim_ImageInfo
+  kpi_UNUSED = 0xb000,  // no item: fatal where one is made
+  kpi_MAIN_BYTE_IMAGE,  // kim_ByteImage
+  kpi_MAIN_UV_IMAGE,    // kim_UVByteImage, the colours of the grey image
+  kpi_MAIN_IMAGE_INFO,  // kim_ImageInfo
   kpi_MAIN_ROI_MAP,
-  kpi_MAIN_SPATIAL_GRAPH,     // kgp_SpatialGraph, the landmarks
+  kpi_MAIN_SPATIAL_GRAPH,  // kgp_SpatialGraph, the landmarks
   kpi_MAIN_PLAIN_GRAPH,
   kpi_MAIN_POI_CLUSTER,
-  kpi_USER_DATA,              // kbs_ByteArr
+  kpi_USER_DATA,  // kbs_ByteArr
   kpi_USER1,
   kpi_USER2,
   kpi_USER3,
   kpi_MAIN_CUE,
   kpi_AUDIO_BUFFER,
-  kpi_IMAGE_TAG,              // kbs_StringObj
+  kpi_IMAGE_TAG,  // kbs_StringObj
   kpi_MUG_SHOT,
-  kpi_MAIN_VISUAL_CUE,        // a kvc_Cue, mostly a kvc_IdCue: the template
-  kpi_IMAGE_ID,               // kbs_IntObj
-  kpi_CONFIDENCE,             // kbs_FloatObj
-  kpi_ACQUISITION_TIME,       // kbs_DoubleObj, seconds
-  kpi_GRAPH_LIST,             // kbs_ObjectList
-  kpi_POSE_INFO,              // a kbs_FloatArr that begins with the three pose angles
-  kpi_CLASS_INFO,             // kbs_ObjectSet of a kbs_FloatObj for each class type
-  kpi_TRACK_ID,               // kbs_IntObj
-  kpi_PRE_CUE,                // a kvc_PreCue
-  kpi_CLASS_TYPE,             // kbs_IntObj
-  kpi_CLASS_VALUE,            // kbs_FloatObj
-  kpi_AGE,                    // kbs_FloatObj
+  kpi_MAIN_VISUAL_CUE,   // a kvc_Cue, mostly a kvc_IdCue: the template
+  kpi_IMAGE_ID,          // kbs_IntObj
+  kpi_CONFIDENCE,        // kbs_FloatObj
+  kpi_ACQUISITION_TIME,  // kbs_DoubleObj, seconds
+  kpi_GRAPH_LIST,        // kbs_ObjectList
+  kpi_POSE_INFO,         // a kbs_FloatArr that begins with the three pose angles
+  kpi_CLASS_INFO,        // kbs_ObjectSet of a kbs_FloatObj for each class type
+  kpi_TRACK_ID,          // kbs_IntObj
+  kpi_PRE_CUE,           // a kvc_PreCue
+  kpi_CLASS_TYPE,        // kbs_IntObj
+  kpi_CLASS_VALUE,       // kbs_FloatObj
+  kpi_AGE,               // kbs_FloatObj
 
   kpi_TEMPORARY_TYPES = 0xb200,  // what follows is neither written nor copied
   kpi_TEMP_IMAGE,
@@ -49,7 +49,7 @@ enum kpi_ObjectId : int32_t {
   kpi_MAIN_JET_ARR,
   kpi_MAIN_COM_RESULT,
   kpi_MODALITY_LIST,
-  kpi_MAIN_ROI,               // kts_FloatRectObj
+  kpi_MAIN_ROI,  // kts_FloatRectObj
   kpi_TEMP_POI_CLUSTER,
   kpi_MAIN_CONF_ARR,
   kpi_TEMP_CONF_ARR,
@@ -64,8 +64,8 @@ enum kpi_ObjectId : int32_t {
   kpi_MAIN_CUE_TRAFO,
   kpi_MAIN_CUE_IMAGE,
   kpi_FACADE_IMAGE,
-  kpi_FACADE_GRAPH,           // kgp_SpatialGraph, what the application sees
-  kpi_FACADE_BOUNDING_BOX,    // kts_FloatRect, likewise
+  kpi_FACADE_GRAPH,         // kgp_SpatialGraph, what the application sees
+  kpi_FACADE_BOUNDING_BOX,  // kts_FloatRect, likewise
   kpi_GABOR_CUE_DATA,
   kpi_MAIN_CUE_GRAPH,
   kpi_PROPERTY_LIST,
