@@ -152,7 +152,7 @@ void kgr_Tiff::readTag(const Entry& entry) {
     case bitsPerSample: {
       krt_require(entry.count == 1 || entry.count == 3);
       const int64_t values = valuesOf(entry, 2 * int64_t(entry.count));
-      for (uint32_t i = 0; i < entry.count; ++i) krt_require(shortAt(values + 2 * i) == 8);
+      for (int64_t i = 0; i < entry.count; ++i) krt_require(shortAt(values + 2 * i) == 8);
       break;
     }
     case compression:
@@ -184,10 +184,10 @@ void kgr_Tiff::readTag(const Entry& entry) {
 // 256 reds, 256 greens, 256 blues, of which the high bytes count.
 void kgr_Tiff::readColours(const Entry& entry) {
   krt_require(entry.count == 3 * 256);
-  const int64_t values = valuesOf(entry, 2 * 3 * 256);
+  const int64_t values = valuesOf(entry, 2 * int64_t(entry.count));
   colours_.setSize(256);
   for (int i = 0; i < 256; ++i) {
-    const auto level = [&](int channel) {
+    const auto level = [&](int64_t channel) {
       return uint32_t(shortAt(values + 2 * (256 * channel + i)) >> 8);
     };
     colours_[i] = level(0) << 16 | level(1) << 8 | level(2);

@@ -13,13 +13,6 @@
 #include "tensor/float2d_alt.h"
 #include "tensor/rect.h"
 
-// Vector code for newer processors in a library that runs on all of them. Results are the same.
-#if defined(__x86_64__) && defined(__gnu_linux__) && defined(__GNUC__) && !defined(__clang__)
-#define KIM_WIDE_CLONES [[gnu::target_clones("avx2", "default")]]
-#else
-#define KIM_WIDE_CLONES
-#endif
-
 // ---- Sections -----------------------------------------------------------------------------------
 
 // The size of a section; 0 where its maximum lies below its minimum.
@@ -69,6 +62,7 @@ struct kim_AxisTable {
   kim_AxisTable(int32_t from, int32_t to);
 
   krt_TmplArr<int32_t> first;
+  krt_TmplArr<uint16_t> groupPairs;  // both, as bytes that count from the first of a group of eight
   krt_TmplArr<float> firstWeight;
   krt_TmplArr<float> secondWeight;
   int32_t next;  // from `first` to its neighbour: 1, or 0 when there is only one column
@@ -110,7 +104,11 @@ struct kim_ScalingRules {
   }
   static void mixColumns(const Pixel* row, int32_t /*rowWidth*/, const kim_AxisTable& columns,
                          Mixed* out) {
-    for (int32_t i = 0; i < columns.first.size(); ++i) {
+    mixColumnsFrom(0, row, columns, out);
+  }
+  static void mixColumnsFrom(int32_t begin, const Pixel* row, const kim_AxisTable& columns,
+                             Mixed* out) {
+    for (int32_t i = begin; i < columns.first.size(); ++i) {
       const Pixel* pixel = row + columns.first[i];
       out[i] = Rules::mix(pixel[0], pixel[columns.next], columns.firstWeight[i],
                           columns.secondWeight[i]);

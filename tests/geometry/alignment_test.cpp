@@ -150,8 +150,10 @@ TEST(Alignment3D, FindsTheMapThatMadeTheDestination) {
     kts_AltType type;
     kts_Float3DMat matrix;
   } cases[] = {
-      {kts_TRANS, kts_Float3DMat::diagonal(1)}, {kts_TRANS_SCALE, kts_Float3DMat::diagonal(0.3f)},
-      {kts_RIGID, rotation},                    {kts_LINEAR, {1, 2, 0, 0, 1, 3, 1, 0, 1}},
+      {kts_TRANS, kts_Float3DMat::diagonal(1)},
+      {kts_TRANS_SCALE, kts_Float3DMat::diagonal(0.3f)},
+      {kts_RIGID, rotation},
+      {kts_LINEAR, {1, 2, 0, 0, 1, 3, 1, 0, 1}},
       {kts_TRANS_SCALE_XYZ, axes},
   };
   const kge_Cluster3D source = randomPoints3D(10, 3);

@@ -5,6 +5,7 @@
 #include "geometry/rbf_map2d.h"
 #include "geometry/rbf_map3d.h"
 #include "kernel/runtime/messages.h"
+#include "support/fingerprints.h"
 #include "tensor/stream_forms.h"
 
 namespace {
@@ -55,7 +56,8 @@ TEST(RBFMap, CarriesEachSourcePointOntoItsDestination) {
 }
 
 TEST(RBFMap, IsAffineWithFewPointsOrWithoutAKernel) {
-  for (const auto& map : {warp<kge_RBFMap2D>(2, kge_RBF_LINEAR), warp<kge_RBFMap2D>(9, kge_RBF_IDENTITY)}) {
+  for (const auto& map :
+       {warp<kge_RBFMap2D>(2, kge_RBF_LINEAR), warp<kge_RBFMap2D>(9, kge_RBF_IDENTITY)}) {
     kts_Float2DVec out;
     map.map({5, 6}, out);
     EXPECT_EQ(out, map.alt().map({5, 6}));
@@ -85,10 +87,44 @@ TEST(RBFMap, MapsRowsToTheSameBitsAsPoints) {
         for (int32_t x = 0; x < width; ++x) {
           kts_Float2DVec p;
           map.map({float(x), 17}, p);
-          ASSERT_EQ(std::memcmp(&row[size_t(x)], &p, sizeof p), 0) << type << " " << nodes << " " << x;
+          ASSERT_EQ(std::memcmp(&row[size_t(x)], &p, sizeof p), 0)
+              << type << " " << nodes << " " << x;
         }
         EXPECT_EQ(row.back().x, -1);
       }
+}
+
+// Points that need no random numbers.
+kge_Cluster2D scattered(int32_t step) {
+  kge_Cluster2D points;
+  for (int32_t i = 0; i < 68; ++i)
+    points.append(
+        {float(i * 37 % 128) + 0.3f * float(i % step), float(i * 53 % 128) - 0.1f * float(i % 7)});
+  return points;
+}
+
+TEST(Fingerprints, FitsAndWarps) {
+  const kge_Cluster2D source = scattered(5);
+  const kge_Cluster2D destination = scattered(9);
+  std::vector<float> fits;
+  for (const int32_t type : {2, 3, 4, 5, 7, 8, 9}) {
+    const kts_Float2DAlt alt = source.alt(destination, kts_AltType(type));
+    for (const float v : {alt.mat.xx, alt.mat.xy, alt.mat.yx, alt.mat.yy, alt.vec.x, alt.vec.y})
+      fits.push_back(v);
+  }
+  expectBits("geometry fits of the plane", fits.data(), int64_t(fits.size()));
+
+  kge_RBFMap2D map;
+  map.setAltType(kts_RIGID_MIRROR);
+  map.setSrcCluster(source, true);
+  map.setDstCluster(destination, true);
+  std::vector<float> positions;
+  std::vector<kts_Float2DVec> row(128);
+  for (int32_t y = 0; y < 128; y += 16) {
+    map.mapRow(y, 128, row.data());
+    for (const kts_Float2DVec& p : row) positions.insert(positions.end(), {p.x, p.y});
+  }
+  expectBits("geometry warped rows", positions.data(), int64_t(positions.size()));
 }
 
 TEST(RBFMap, FollowsItsSettings) {

@@ -1,6 +1,7 @@
+#include "graph/graph_pair.h"
+
 #include "graph/graph_merger.h"
 #include "graph/graph_metric.h"
-#include "graph/graph_pair.h"
 #include "graph/master_graph.h"
 #include "graph/spatial_map.h"
 #include "tensor/stream_forms.h"
@@ -67,16 +68,19 @@ TEST(GraphPair, SimilarityIsLostWithDistance) {
 }
 
 TEST(GraphWarp, CarriesSelectedNodesOntoTheOtherGraph) {
-  const kgp_SpatialGraph a = graph({{0, {0, 0, 1}}, {1, {10, 0, 1}}, {2, {0, 10, 1}}, {3, {10, 10, 1}}});
-  const kgp_SpatialGraph b = graph({{0, {5, 5, 0}}, {1, {30, 5, 0}}, {2, {5, 22, 0}}, {3, {29, 31, 0}}});
+  const kgp_SpatialGraph a =
+      graph({{0, {0, 0, 1}}, {1, {10, 0, 1}}, {2, {0, 10, 1}}, {3, {10, 10, 1}}});
+  const kgp_SpatialGraph b =
+      graph({{0, {5, 5, 0}}, {1, {30, 5, 0}}, {2, {5, 22, 0}}, {3, {29, 31, 0}}});
   for (const size_t selected : {0u, 1u, 2u, 3u, 4u}) {
     kgp_SpatialGraph model = a;
     for (size_t i = 0; i < selected; ++i) model.node(int32_t(i)).groupBitField = 0x80000001u;
     kgp_SpatialGraph warped = a;
     warped.warp(warped, model, b, 1);
     for (int32_t i = 0; i < int32_t(selected); ++i)
-      EXPECT_LT((kts_Float2DVec(warped.node(i).position) - kts_Float2DVec(b.node(i).position)).norm(),
-                1e-3)
+      EXPECT_LT(
+          (kts_Float2DVec(warped.node(i).position) - kts_Float2DVec(b.node(i).position)).norm(),
+          1e-3)
           << selected << " " << i;
     EXPECT_EQ(warped.node(3).position.z, selected < 2 ? 1 : 0);
     if (selected == 0) {
@@ -111,7 +115,8 @@ TEST(LinearMap3D, FollowsThePointsAndCompletesARotation) {
 TEST(GraphInterfaces, CompareAndCopyByKind) {
   struct Merger : kgp_GraphMerger {
     using kgp_GraphMerger::merge;
-    void merge(const kgp_SpatialGraph& a, const kgp_SpatialGraph&, kgp_SpatialGraph& out) const override {
+    void merge(const kgp_SpatialGraph& a, const kgp_SpatialGraph&,
+               kgp_SpatialGraph& out) const override {
       out = a;
     }
   } merger;

@@ -1,5 +1,6 @@
-#include "graph/obj_graph.h"
 #include "graph/raw_graph.h"
+
+#include "graph/obj_graph.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/messages.h"
 #include "tensor/stream_forms.h"
@@ -121,7 +122,8 @@ TEST(RawGraph, ReadsOlderTextsAndRefusesWrongOnes) {
   for (const char* rest :
        {"1 node index 1: id = 0 group bit field = 0 number of edges = 0",
         "0 number of edges = 1 edge index 0: connection 0, 0",
-        "1 node index 0: id = 0 group bit field = 0 number of edges = 1 edge index 0: connection 0, -1",
+        "1 node index 0: id = 0 group bit field = 0 number of edges = 1 edge index 0: connection "
+        "0, -1",
         "1 node index 0: kgp_RawGraph id = 0 group bit field = 0 number of edges = 0",
         "2000000000"})
     EXPECT_FATAL(readFrom(start + rest, g)) << rest;

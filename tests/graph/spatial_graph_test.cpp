@@ -1,7 +1,8 @@
+#include "graph/spatial_graph.h"
+
 #include <cmath>
 
 #include "graph/master_graph.h"
-#include "graph/spatial_graph.h"
 #include "graphics/graphics.h"
 #include "image/byte_image.h"
 #include "image/float_image.h"
@@ -110,8 +111,9 @@ TEST(SpatialGraph, ReadsTheLongFormAndRefusesWrongEdges) {
   EXPECT_EQ(g.node(1).position.z, 5);
   EXPECT_EQ(g.edge(0).nodeA.get(), &g.node(1));
 
-  const std::string start = "kgp_SpatialGraph 1.01 raw tag = \"\" spatial tag = \"\" principal mat = " +
-                            matrix + "nodes: id = 1 bf = 5 pos = ( 1, 2, 3 ) end_of_nodes ";
+  const std::string start =
+      "kgp_SpatialGraph 1.01 raw tag = \"\" spatial tag = \"\" principal mat = " + matrix +
+      "nodes: id = 1 bf = 5 pos = ( 1, 2, 3 ) end_of_nodes ";
   readFrom(start + "edges: connection 0, 0 connection 0, 0 end_of_edges", g);
   EXPECT_EQ(g.node(0).groupBitField.word, 0x80000005u);
   EXPECT_EQ(g.edgeCount(), 1);

@@ -1,5 +1,6 @@
 #include "image/byte_rows.h"
 #include "pixels.h"
+#include "support/fingerprints.h"
 #include "tensor/float2d_alt.h"
 
 // The arithmetic of scaling, written down once more, step by step on whole pictures.
@@ -249,4 +250,20 @@ TEST(FloatImage, TakesNumbersFromOtherImages) {
   EXPECT_FATAL(image.assign(kim_UVByteImage(1, 1)));
   image.data()[0] = NAN;
   EXPECT_FALSE(image == image);
+}
+
+TEST(Resample, GivesTheSameBitsEverywhere) {
+  const kim_ByteImage grey = randomGrey(301, 203);
+  const kim_FloatImage floats = randomFloats(301, 203);
+  kim_ByteImage scaled;
+  scaled.scale(grey, 112, 97);
+  expectBits("image grey scaled", scaled.data(), scaled.size());
+  kim_FloatImage scaledFloats;
+  scaledFloats.scale(floats, 112, 397);
+  expectBits("image floats scaled", scaledFloats.data(), scaledFloats.size());
+  const kts_Float2DAlt map({-20.3f, 7.7f}, {0.6f, -0.3f, 0.3f, 0.6f});
+  scaled.sampleAffine(grey, map, 128, 128);
+  expectBits("image grey sampled", scaled.data(), scaled.size());
+  scaledFloats.sampleAffine(floats, map, 128, 128);
+  expectBits("image floats sampled", scaledFloats.data(), scaledFloats.size());
 }
