@@ -36,26 +36,29 @@ KRT_WIDE int64_t sumBytes(const int8_t* a, const int8_t* b, int32_t count) {
   return total;
 }
 
-// Code K of the four in a word, with its sign.
-template <int K>
-int16_t nibble(uint16_t word) {
-  return int16_t(int16_t(word << (12 - 4 * K)) >> 12);
-}
+// Products of four and of six bits fit into 16 bits, and so do the sums of a few.
+using Halves [[gnu::vector_size(32)]] = int16_t;
+using Words [[gnu::vector_size(32)]] = int32_t;
+using PlacedHalves [[gnu::vector_size(32), gnu::aligned(2), gnu::may_alias]] = int16_t;
 
-KRT_WIDE int64_t sumNibbles(const kts_PackedWord* a, const kts_PackedWord* b, int32_t words) {
-  int64_t total = 0;
-  while (words > 0) {
-    const int32_t run = std::min(words, longRun);
-    int32_t sum = 0;
-    for (int32_t i = 0; i < run; ++i) {
-      const uint16_t x = a[i], y = b[i];
-      sum += int16_t(nibble<0>(x) * nibble<0>(y) + nibble<1>(x) * nibble<1>(y) +
-                     nibble<2>(x) * nibble<2>(y) + nibble<3>(x) * nibble<3>(y));
+// Four codes to a word of 16 bits. Returns how many words it did; the rest is less than a vector.
+KRT_WIDE int32_t sumNibbles(const kts_PackedWord* a, const kts_PackedWord* b, int32_t words,
+                            int64_t& sum) {
+  constexpr int32_t lanes = 16;
+  constexpr int32_t longest = 64 * lanes;  // 64 times four products of at most 64
+  int32_t at = 0;
+  while (words - at >= lanes) {
+    const int32_t end = at + std::min(words - at, longest) / lanes * lanes;
+    Halves partial = {};
+    for (; at < end; at += lanes) {
+      const Halves x = *reinterpret_cast<const PlacedHalves*>(a + at);
+      const Halves y = *reinterpret_cast<const PlacedHalves*>(b + at);
+      partial += (x << 12 >> 12) * (y << 12 >> 12) + (x << 8 >> 12) * (y << 8 >> 12) +
+                 (x << 4 >> 12) * (y << 4 >> 12) + (x >> 12) * (y >> 12);
     }
-    total += sum;
-    a += run, b += run, words -= run;
+    for (int32_t lane = 0; lane < lanes; ++lane) sum += partial[lane];
   }
-  return total;
+  return at;
 }
 
 KRT_WIDE int64_t sumRounded(const int16_t* a, const int16_t* b, int32_t count, int32_t shift) {
@@ -88,6 +91,12 @@ const Word* wordsOf(const kvc_PackedCodes& codes) {
   return static_cast<const Word*>(codes.words);
 }
 
+// The codes behind the first words, which end with a code.
+kvc_PackedCodes from(const kvc_PackedCodes& codes, int32_t words) {
+  return {wordsOf<kts_PackedWord>(codes) + words, codes.wordCount - words,
+          codes.size - words * 16 / codes.bits, codes.bits};
+}
+
 int64_t sumBlocks(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int32_t shift) {
   kts_PackedBlocks x(a.words, a.wordCount, a.bits), y(b.words, b.wordCount, b.bits);
   int64_t total = 0;
@@ -107,8 +116,12 @@ int64_t kvc_packedProduct(const kvc_PackedCodes& a, const kvc_PackedCodes& b) {
     return sumBytes(wordsOf<int8_t>(a), wordsOf<int8_t>(b), a.size) << 4;
   if (a.bits == 16 && b.bits == 16)
     return sumShorts(wordsOf<kts_PackedWord>(a), wordsOf<kts_PackedWord>(b), a.size);
-  if (a.bits == 4 && b.bits == 4 && a.size % 4 == 0)
-    return sumNibbles(wordsOf<kts_PackedWord>(a), wordsOf<kts_PackedWord>(b), a.size / 4) << 12;
+  if (a.bits == 4 && b.bits == 4) {
+    int64_t sum = 0;
+    const int32_t done =
+        sumNibbles(wordsOf<kts_PackedWord>(a), wordsOf<kts_PackedWord>(b), a.size / 4, sum);
+    return (sum << 12) + sumBlocks(from(a, done), from(b, done), 24);
+  }
   return sumBlocks(a, b, 32 - a.bits - b.bits);
 }
 
