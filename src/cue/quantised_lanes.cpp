@@ -28,8 +28,10 @@ AVX512 inline __m512 codeValues() {
   return _mm512_setr_ps(-15, -13, -11, -9, -7, -5, -3, -1, 1, 3, 5, 7, 9, 11, 13, 15);
 }
 
-AVX512 inline __mmask16 firstLanes(int32_t count) {
-  return count >= 16 ? 0xffff : __mmask16((1 << count) - 1);
+// Up to 16 words; 0 beyond. (Full loads are plain ones: the memory runs ahead of those only.)
+AVX512 inline __m512i load(const uint32_t* words, int32_t count) {
+  if (count >= 16) return _mm512_loadu_si512(words);
+  return _mm512_maskz_loadu_epi32(__mmask16((1 << count) - 1), words);
 }
 
 AVX512 inline void add(__m512d& low, __m512d& high, __m512 products) {
@@ -44,9 +46,8 @@ AVX512 double sumCodesAvx512(const uint32_t* a, const uint32_t* b, int32_t words
   const __m512 values = codeValues();
   __m512d s0 = _mm512_setzero_pd(), s1 = s0, s2 = s0, s3 = s0;
   for (int32_t w = 0; w < words; w += 16) {
-    const __mmask16 lanes = firstLanes(words - w);
-    __m512i p = _mm512_maskz_loadu_epi32(lanes, a + w);
-    __m512i q = _mm512_maskz_loadu_epi32(lanes, b + w);
+    __m512i p = load(a + w, words - w);
+    __m512i q = load(b + w, words - w);
 #pragma GCC unroll 4
     for (int32_t k = 0; k < 8; k += 2, weights += 32) {
       const __m512 even =
@@ -69,9 +70,8 @@ AVX512 double sumWordsAvx512(const uint32_t* a, const uint32_t* b, int32_t words
   const __m512 values = codeValues();
   __m512d s0 = _mm512_setzero_pd(), s1 = s0;
   for (int32_t w = 0; w < words; w += 16) {
-    const __mmask16 lanes = firstLanes(words - w);
-    __m512i p = _mm512_maskz_loadu_epi32(lanes, a + w);
-    __m512i q = _mm512_maskz_loadu_epi32(lanes, b + w);
+    __m512i p = load(a + w, words - w);
+    __m512i q = load(b + w, words - w);
     __m512 terms = _mm512_setzero_ps();  // whole numbers up to 1800: exact in every step
 #pragma GCC unroll 8
     for (int32_t k = 0; k < 8; ++k) {
@@ -80,7 +80,8 @@ AVX512 double sumWordsAvx512(const uint32_t* a, const uint32_t* b, int32_t words
       p = _mm512_srli_epi32(p, 4);
       q = _mm512_srli_epi32(q, 4);
     }
-    add(s0, s1, _mm512_mul_ps(terms, _mm512_maskz_loadu_ps(lanes, weights + w)));
+    const auto* wordWeights = reinterpret_cast<const uint32_t*>(weights + w);
+    add(s0, s1, _mm512_mul_ps(terms, _mm512_castsi512_ps(load(wordWeights, words - w))));
   }
   return _mm512_reduce_add_pd(_mm512_add_pd(s0, s1));
 }
