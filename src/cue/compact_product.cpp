@@ -61,6 +61,38 @@ KRT_WIDE int32_t sumNibbles(const kts_PackedWord* a, const kts_PackedWord* b, in
   return at;
 }
 
+// Six-bit codes, 16 to six words. Each code lies within two neighbouring bytes: these go into a
+// lane of 16 bits, a product shifts the code to the top, and the shift back drops its neighbours.
+// Reads 16 bytes for 12, and stops where they end. Returns how many words it did.
+KRT_WIDE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
+  using Bytes [[gnu::vector_size(16)]] = uint8_t;
+  using PlacedBytes [[gnu::vector_size(16), gnu::aligned(1), gnu::may_alias]] = uint8_t;
+  using Lanes [[gnu::vector_size(16)]] = int16_t;
+  constexpr Lanes toTop = {1024, 16, 64, 256, 1024, 16, 64, 256};
+  constexpr int32_t longest = 15;  // times two products of at most 1024
+
+  const auto* x = static_cast<const uint8_t*>(a.words);
+  const auto* y = static_cast<const uint8_t*>(b.words);
+  const int64_t readable = (std::min(a.wordCount, b.wordCount) * 2 - 4) / 12;
+  const int32_t groups = int32_t(std::clamp<int64_t>(readable, 0, a.size / 16));
+  for (int32_t done = 0; done < groups;) {
+    const int32_t run = std::min(groups - done, longest);
+    Lanes partial = {};
+    for (int32_t i = 0; i < run; ++i, x += 12, y += 12) {
+      const Bytes p = *reinterpret_cast<const PlacedBytes*>(x);
+      const Bytes q = *reinterpret_cast<const PlacedBytes*>(y);
+      const Lanes p0 = Lanes(__builtin_shufflevector(p, p, 0, 1, 0, 1, 1, 2, 2, 3, 3, 4, 3, 4, 4, 5, 5, 6));
+      const Lanes q0 = Lanes(__builtin_shufflevector(q, q, 0, 1, 0, 1, 1, 2, 2, 3, 3, 4, 3, 4, 4, 5, 5, 6));
+      const Lanes p1 = Lanes(__builtin_shufflevector(p, p, 6, 7, 6, 7, 7, 8, 8, 9, 9, 10, 9, 10, 10, 11, 11, 12));
+      const Lanes q1 = Lanes(__builtin_shufflevector(q, q, 6, 7, 6, 7, 7, 8, 8, 9, 9, 10, 9, 10, 10, 11, 11, 12));
+      partial += (p0 * toTop >> 10) * (q0 * toTop >> 10) + (p1 * toTop >> 10) * (q1 * toTop >> 10);
+    }
+    for (int32_t lane = 0; lane < 8; ++lane) sum += partial[lane];
+    done += run;
+  }
+  return groups * 6;
+}
+
 KRT_WIDE int64_t sumRounded(const int16_t* a, const int16_t* b, int32_t count, int32_t shift) {
   int32_t sum = 0;
   for (int32_t i = 0; i < count; ++i) sum += ((int32_t(a[i]) * b[i] << shift) + 2048) >> 12;
@@ -121,6 +153,11 @@ int64_t kvc_packedProduct(const kvc_PackedCodes& a, const kvc_PackedCodes& b) {
     const int32_t done =
         sumNibbles(wordsOf<kts_PackedWord>(a), wordsOf<kts_PackedWord>(b), a.size / 4, sum);
     return (sum << 12) + sumBlocks(from(a, done), from(b, done), 24);
+  }
+  if (a.bits == 6 && b.bits == 6) {
+    int64_t sum = 0;
+    const int32_t done = sumSixBits(a, b, sum);
+    return (sum << 8) + sumBlocks(from(a, done), from(b, done), 20);
   }
   return sumBlocks(a, b, 32 - a.bits - b.bits);
 }
