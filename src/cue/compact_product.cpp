@@ -36,26 +36,61 @@ KRT_WIDE int64_t sumBytes(const int8_t* a, const int8_t* b, int32_t count) {
   return total;
 }
 
-// Code K of the four in a word, with its sign.
-template <int K>
-int16_t nibble(uint16_t word) {
-  return int16_t(int16_t(word << (12 - 4 * K)) >> 12);
+// Products of four and of six bits fit into 16 bits, and so do the sums of a few.
+using Halves [[gnu::vector_size(32)]] = int16_t;
+using Words [[gnu::vector_size(32)]] = int32_t;
+using PlacedHalves [[gnu::vector_size(32), gnu::aligned(2), gnu::may_alias]] = int16_t;
+
+// Four codes to a word of 16 bits. Returns how many words it did; the rest is less than a vector.
+KRT_WIDE int32_t sumNibbles(const kts_PackedWord* a, const kts_PackedWord* b, int32_t words,
+                            int64_t& sum) {
+  constexpr int32_t lanes = 16;
+  constexpr int32_t longest = 64 * lanes;  // 64 times four products of at most 64
+  int32_t at = 0;
+  while (words - at >= lanes) {
+    const int32_t end = at + std::min(words - at, longest) / lanes * lanes;
+    Halves partial = {};
+    for (; at < end; at += lanes) {
+      const Halves x = *reinterpret_cast<const PlacedHalves*>(a + at);
+      const Halves y = *reinterpret_cast<const PlacedHalves*>(b + at);
+      partial += (x << 12 >> 12) * (y << 12 >> 12) + (x << 8 >> 12) * (y << 8 >> 12) +
+                 (x << 4 >> 12) * (y << 4 >> 12) + (x >> 12) * (y >> 12);
+    }
+    for (int32_t lane = 0; lane < lanes; ++lane) sum += partial[lane];
+  }
+  return at;
 }
 
-KRT_WIDE int64_t sumNibbles(const kts_PackedWord* a, const kts_PackedWord* b, int32_t words) {
-  int64_t total = 0;
-  while (words > 0) {
-    const int32_t run = std::min(words, longRun);
-    int32_t sum = 0;
-    for (int32_t i = 0; i < run; ++i) {
-      const uint16_t x = a[i], y = b[i];
-      sum += int16_t(nibble<0>(x) * nibble<0>(y) + nibble<1>(x) * nibble<1>(y) +
-                     nibble<2>(x) * nibble<2>(y) + nibble<3>(x) * nibble<3>(y));
+// Six-bit codes, 16 to six words. Each code lies within two neighbouring bytes: these go into a
+// lane of 16 bits, a product shifts the code to the top, and the shift back drops its neighbours.
+// Reads 16 bytes for 12, and stops where they end. Returns how many words it did.
+KRT_WIDE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
+  using Bytes [[gnu::vector_size(16)]] = uint8_t;
+  using PlacedBytes [[gnu::vector_size(16), gnu::aligned(1), gnu::may_alias]] = uint8_t;
+  using Lanes [[gnu::vector_size(16)]] = int16_t;
+  constexpr Lanes toTop = {1024, 16, 64, 256, 1024, 16, 64, 256};
+  constexpr int32_t longest = 15;  // times two products of at most 1024
+
+  const auto* x = static_cast<const uint8_t*>(a.words);
+  const auto* y = static_cast<const uint8_t*>(b.words);
+  const int64_t readable = (std::min(a.wordCount, b.wordCount) * 2 - 4) / 12;
+  const int32_t groups = int32_t(std::clamp<int64_t>(readable, 0, a.size / 16));
+  for (int32_t done = 0; done < groups;) {
+    const int32_t run = std::min(groups - done, longest);
+    Lanes partial = {};
+    for (int32_t i = 0; i < run; ++i, x += 12, y += 12) {
+      const Bytes p = *reinterpret_cast<const PlacedBytes*>(x);
+      const Bytes q = *reinterpret_cast<const PlacedBytes*>(y);
+      const Lanes p0 = Lanes(__builtin_shufflevector(p, p, 0, 1, 0, 1, 1, 2, 2, 3, 3, 4, 3, 4, 4, 5, 5, 6));
+      const Lanes q0 = Lanes(__builtin_shufflevector(q, q, 0, 1, 0, 1, 1, 2, 2, 3, 3, 4, 3, 4, 4, 5, 5, 6));
+      const Lanes p1 = Lanes(__builtin_shufflevector(p, p, 6, 7, 6, 7, 7, 8, 8, 9, 9, 10, 9, 10, 10, 11, 11, 12));
+      const Lanes q1 = Lanes(__builtin_shufflevector(q, q, 6, 7, 6, 7, 7, 8, 8, 9, 9, 10, 9, 10, 10, 11, 11, 12));
+      partial += (p0 * toTop >> 10) * (q0 * toTop >> 10) + (p1 * toTop >> 10) * (q1 * toTop >> 10);
     }
-    total += sum;
-    a += run, b += run, words -= run;
+    for (int32_t lane = 0; lane < 8; ++lane) sum += partial[lane];
+    done += run;
   }
-  return total;
+  return groups * 6;
 }
 
 KRT_WIDE int64_t sumRounded(const int16_t* a, const int16_t* b, int32_t count, int32_t shift) {
@@ -88,6 +123,12 @@ const Word* wordsOf(const kvc_PackedCodes& codes) {
   return static_cast<const Word*>(codes.words);
 }
 
+// The codes behind the first words, which end with a code.
+kvc_PackedCodes from(const kvc_PackedCodes& codes, int32_t words) {
+  return {wordsOf<kts_PackedWord>(codes) + words, codes.wordCount - words,
+          codes.size - words * 16 / codes.bits, codes.bits};
+}
+
 int64_t sumBlocks(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int32_t shift) {
   kts_PackedBlocks x(a.words, a.wordCount, a.bits), y(b.words, b.wordCount, b.bits);
   int64_t total = 0;
@@ -107,8 +148,17 @@ int64_t kvc_packedProduct(const kvc_PackedCodes& a, const kvc_PackedCodes& b) {
     return sumBytes(wordsOf<int8_t>(a), wordsOf<int8_t>(b), a.size) << 4;
   if (a.bits == 16 && b.bits == 16)
     return sumShorts(wordsOf<kts_PackedWord>(a), wordsOf<kts_PackedWord>(b), a.size);
-  if (a.bits == 4 && b.bits == 4 && a.size % 4 == 0)
-    return sumNibbles(wordsOf<kts_PackedWord>(a), wordsOf<kts_PackedWord>(b), a.size / 4) << 12;
+  if (a.bits == 4 && b.bits == 4) {
+    int64_t sum = 0;
+    const int32_t done =
+        sumNibbles(wordsOf<kts_PackedWord>(a), wordsOf<kts_PackedWord>(b), a.size / 4, sum);
+    return (sum << 12) + sumBlocks(from(a, done), from(b, done), 24);
+  }
+  if (a.bits == 6 && b.bits == 6) {
+    int64_t sum = 0;
+    const int32_t done = sumSixBits(a, b, sum);
+    return (sum << 8) + sumBlocks(from(a, done), from(b, done), 20);
+  }
   return sumBlocks(a, b, 32 - a.bits - b.bits);
 }
 

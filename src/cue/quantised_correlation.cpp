@@ -7,111 +7,25 @@
 // extreme weights; `prepare` finds out, and other weights are added one by one.
 #include "cue/quantised_correlation.h"
 
+#include <algorithm>
 #include <cmath>
-#include <cstring>
 
+#include "cue/quantised_lanes.h"
 #include "kernel/runtime/convert.h"
-#include "kernel/runtime/wide.h"
-
-#pragma GCC diagnostic ignored "-Wpsabi"  // no vector leaves this file
 
 namespace {
 
-constexpr int32_t wordsPerBlock = 8;
-constexpr int32_t codesPerBlock = 64;
-
-int32_t codeTerm(uint32_t a, uint32_t b, int32_t k) {
-  return (2 * int32_t(a >> 4 * k & 15) - 15) * (2 * int32_t(b >> 4 * k & 15) - 15);
-}
-
-int32_t wordTerm(uint32_t a, uint32_t b) {
-  int32_t sum = 0;
-  for (int32_t k = 0; k < 8; ++k) sum += codeTerm(a, b, k);
-  return sum;
-}
-
-double addHead(double sum, const uint32_t* a, const uint32_t* b, int32_t words,
-               const float* weights) {
-  for (int32_t w = 0; w < words; ++w)
-    for (int32_t k = 0; k < 8; ++k) sum += float(codeTerm(a[w], b[w], k)) * weights[w * 8 + k];
-  return sum;
-}
-
-double addTail(double sum, const uint32_t* a, const uint32_t* b, int32_t words,
-               const float* weights) {
-  for (int32_t w = 0; w < words; ++w) sum += float(wordTerm(a[w], b[w])) * weights[w];
-  return sum;
-}
-
-// Eight words at once. Each 32-bit lane holds a word, as two halves of 16 bits with four codes.
-using Halves [[gnu::vector_size(32)]] = uint16_t;
-using Words [[gnu::vector_size(32)]] = int32_t;
-using Floats [[gnu::vector_size(32)]] = float;
-using Doubles [[gnu::vector_size(64)]] = double;
-
-template <class Vector>
-[[gnu::always_inline]] inline Vector load(const void* from) {
-  Vector vector;
-  std::memcpy(&vector, from, sizeof vector);
-  return vector;
-}
-
-// The terms of code k of every half.
-[[gnu::always_inline]] inline Words halfTerms(const Halves& a, const Halves& b, int32_t k) {
-  const Halves x = ((k > 0 ? a >> (4 * k - 1) : a << 1) & 30) - 15;
-  const Halves y = ((k > 0 ? b >> (4 * k - 1) : b << 1) & 30) - 15;
-  return Words(x * y);
-}
-
-[[gnu::always_inline]] inline Words lowHalves(const Words& terms) { return terms << 16 >> 16; }
-[[gnu::always_inline]] inline Words highHalves(const Words& terms) { return terms >> 16; }
-
-[[gnu::always_inline]] inline void add(Doubles& sums, const Words& terms, const float* weights) {
-  const Floats products = __builtin_convertvector(terms, Floats) * load<Floats>(weights);
-  sums += __builtin_convertvector(products, Doubles);
-}
-
-double total(const Doubles& sums) {
+double addCodes(const uint32_t* a, const uint32_t* b, int32_t words, const float* weights) {
   double sum = 0;
-  for (int32_t lane = 0; lane < 8; ++lane) sum += sums[lane];
+  for (int32_t w = 0; w < words; ++w)
+    for (int32_t k = 0; k < 8; ++k) sum += float(qqc_codeTerm(a[w], b[w], k)) * weights[w * 8 + k];
   return sum;
 }
 
-KRT_WIDE double headInLanes(const uint32_t* a, const uint32_t* b, int32_t words,
-                            const float* laneWeights) {
-  Doubles low = {}, high = {};
-  uint32_t lastA[wordsPerBlock] = {}, lastB[wordsPerBlock] = {};
-  for (int32_t w = 0; w < words; w += wordsPerBlock, laneWeights += codesPerBlock) {
-    const uint32_t* x = a + w;
-    const uint32_t* y = b + w;
-    if (words - w < wordsPerBlock) {  // the weights of the missing words are 0
-      std::memcpy(lastA, x, size_t(words - w) * 4);
-      std::memcpy(lastB, y, size_t(words - w) * 4);
-      x = lastA;
-      y = lastB;
-    }
-    const Halves p = load<Halves>(x), q = load<Halves>(y);
-#pragma GCC unroll 4
-    for (int32_t k = 0; k < 4; ++k) {
-      const Words terms = halfTerms(p, q, k);
-      add(low, lowHalves(terms), laneWeights + 16 * k);
-      add(high, highHalves(terms), laneWeights + 16 * k + 8);
-    }
-  }
-  return total(low + high);
-}
-
-KRT_WIDE double tailInLanes(const uint32_t* a, const uint32_t* b, int32_t words,
-                            const float* weights) {
-  Doubles sums = {};
-  int32_t w = 0;
-  for (; w + wordsPerBlock <= words; w += wordsPerBlock) {
-    const Halves p = load<Halves>(a + w), q = load<Halves>(b + w);
-    const Words terms = Words(Halves(halfTerms(p, q, 0)) + Halves(halfTerms(p, q, 1)) +
-                              Halves(halfTerms(p, q, 2)) + Halves(halfTerms(p, q, 3)));
-    add(sums, lowHalves(terms) + highHalves(terms), weights + w);
-  }
-  return addTail(total(sums), a + w, b + w, words - w, weights + w);
+double addWords(double sum, const uint32_t* a, const uint32_t* b, int32_t words,
+                const float* weights) {
+  for (int32_t w = 0; w < words; ++w) sum += float(qqc_wordTerm(a[w], b[w])) * weights[w];
+  return sum;
 }
 
 // Runs through the stages. `head()` gives the sum of the head; `tail(sum, from, to)` adds words.
@@ -146,7 +60,7 @@ void qqc_Correlation::prepare(const kbs_FloatArr& codeWeights, int32_t bits, flo
   krt_require(headWords_ >= 0 && headWords_ <= words_);
   krt_require(bits == 4 || headWords_ == words_);  // only four-bit codes have words of one weight
   mergeTailWeights();
-  arrangeForLanes();
+  arrangeBlocks();
 }
 
 void qqc_Correlation::mergeTailWeights() {
@@ -161,9 +75,9 @@ void qqc_Correlation::mergeTailWeights() {
   weights_.resize(head + tailWords);
 }
 
-void qqc_Correlation::arrangeForLanes() {
+void qqc_Correlation::arrangeBlocks() {
   anyOrder_ = false;
-  laneWeights_.clearArr();
+  blockWeights_.clearArr();
   if (bits_ != 4) return;
   const int32_t head = headWords_ * 8;
   double magnitudes = 0;
@@ -180,11 +94,13 @@ void qqc_Correlation::arrangeForLanes() {
   anyOrder_ = magnitudes < 0x1p52 * lastBit && magnitudes < 0x1p127;
   if (!anyOrder_) return;
 
+  constexpr int32_t wordsPerBlock = qqc_WORDS_PER_BLOCK;
   const int32_t blocks = (headWords_ + wordsPerBlock - 1) / wordsPerBlock;
-  laneWeights_.setSize(blocks * codesPerBlock);
+  blockWeights_.setSize(blocks * 8 * wordsPerBlock);
   for (int32_t i = 0; i < head; ++i) {
     const int32_t word = i / 8, code = i % 8;
-    laneWeights_[word / 8 * codesPerBlock + code % 4 * 16 + code / 4 * 8 + word % 8] = weights_[i];
+    blockWeights_[(word / wordsPerBlock * 8 + code) * wordsPerBlock + word % wordsPerBlock] =
+        weights_[i];
   }
 }
 
@@ -194,9 +110,9 @@ float qqc_Correlation::operator()(const uint32_t* a, const uint32_t* b,
   const float* tailWeights = weights_.data() + headWords_ * 8;
   const double sum = staged(
       words_, headWords_, thresholds,
-      [&] { return headInLanes(a, b, headWords_, laneWeights_.data()); },
+      [&] { return qqc_sumCodes(a, b, headWords_, blockWeights_.data()); },
       [&](double head, int32_t from, int32_t to) {
-        return head + tailInLanes(a + from, b + from, to - from, tailWeights + from - headWords_);
+        return head + qqc_sumWords(a + from, b + from, to - from, tailWeights + from - headWords_);
       });
   return float(sum * 0.25 + internalDelta_);
 }
@@ -207,9 +123,9 @@ float qqc_Correlation::plain(const uint32_t* a, const uint32_t* b,
   const float* tailWeights = weights_.data() + headWords_ * 8;
   const double sum = staged(
       words_, headWords_, thresholds,
-      [&] { return addHead(0, a, b, headWords_, weights_.data()); },
+      [&] { return addCodes(a, b, headWords_, weights_.data()); },
       [&](double head, int32_t from, int32_t to) {
-        return addTail(head, a + from, b + from, to - from, tailWeights + from - headWords_);
+        return addWords(head, a + from, b + from, to - from, tailWeights + from - headWords_);
       });
   return float(sum * 0.25 + internalDelta_);
 }

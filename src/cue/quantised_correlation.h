@@ -24,7 +24,7 @@ class qqc_Correlation {
 
  private:
   void mergeTailWeights();
-  void arrangeForLanes();
+  void arrangeBlocks();
   float general(const uint32_t* a, const uint32_t* b) const;
 
   int32_t bits_ = 0;
@@ -33,8 +33,6 @@ class qqc_Correlation {
   int32_t headWords_ = 0;
   float internalDelta_ = 0;
   kbs_FloatArr weights_;
-  // The weights of the head in the order of the wide loop; empty when the order of the sums
-  // matters, or there is no head.
-  krt_TmplArr<float> laneWeights_;
-  bool anyOrder_ = false;
+  bool anyOrder_ = false;  // the sums are exact, so several can run side by side
+  krt_TmplArr<float> blockWeights_;  // those of the head, as qqc_sumCodes wants them
 };
