@@ -154,7 +154,7 @@ TEST(PictureFiles, OpenInOtherPrograms) {
 
 std::string number(uint32_t value, int bytes) {
   std::string text;
-  for (int i = 0; i < bytes; ++i) text += char(value >> 8 * i);
+  for (int i = 0; i < bytes; ++i) text += i < 4 ? char(value >> 8 * i) : 0;
   return text;
 }
 
