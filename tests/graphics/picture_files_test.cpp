@@ -1,8 +1,14 @@
 // Picture files as other programs write them, read into bitmaps, and ours as they read them.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -97,6 +103,48 @@ TEST(PictureFiles, ReadWhatOtherProgramsWrite) {
     expectSame(bitmap, bitmapOf(file.type, file.scene));
   }
   EXPECT_EQ(warningCount, 0);
+}
+
+// Damaged headers may promise gigabytes of pixels; filling them with zeros would take long.
+void limitMemory() {
+  uint64_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  const rlim_t most = rlim_t(pages * uint64_t(sysconf(_SC_PAGESIZE)) + (1u << 26));
+  const rlimit limit = {most, most};
+  setrlimit(RLIMIT_AS, &limit);
+}
+
+// Whatever the bytes are: a bitmap comes out, or the fatal path ends the read. IDREL_DAMAGES=1000
+// makes a long run.
+TEST(PictureFiles, SurviveDamage) {
+  const char* wanted = std::getenv("IDREL_DAMAGES");
+  const uint32_t damages = wanted ? uint32_t(std::atoi(wanted)) : 8;
+  for (const auto& file : std::filesystem::directory_iterator(testPath("data/pictures"))) {
+    const std::string bytes = readFile(file.path());
+    int32_t mode = 0;
+    ASSERT_TRUE(ksm_imageFormatOfName(file.path().extension().c_str() + 1, mode));
+    for (uint32_t seed = 0; seed < damages; ++seed) {
+      const pid_t child = fork();
+      if (child == 0) {
+        if (!std::freopen("/dev/null", "w", stderr)) std::abort();
+        limitMemory();
+        std::mt19937 random(seed);
+        std::string damaged = bytes;
+        // TIFF files have their directory at the end, the others begin with their header.
+        const size_t head = mode == ksm_TIFF ? bytes.size() : std::min<size_t>(bytes.size(), 60);
+        for (uint32_t n = 1 + random() % 4; n > 0; --n) {
+          constexpr uint8_t values[] = {0, 1, 2, 4, 8, 0x7F, 0x80, 0xFF, '0', '9', ' ', '#'};
+          damaged[random() % head] = char(values[random() % std::size(values)]);
+        }
+        if (random() % 4 == 0) damaged.resize(random() % bytes.size());
+        const kgr_Bitmap bitmap = readBack(damaged, mode);
+        _exit(bitmap.size() == bitmap.stride * bitmap.height ? 0 : 2);
+      }
+      int status = 0;
+      waitpid(child, &status, 0);
+      EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) < 2) << file.path() << ", " << seed;
+    }
+  }
 }
 
 TEST(PictureFiles, KeepPixelsOfEveryWidth) {
