@@ -35,7 +35,10 @@
 namespace {
 
 // Classes that cannot be read back by their nature, and why.
-const std::vector<std::pair<std::string, const char*>> exempt = {};
+const std::vector<std::pair<std::string, const char*>> exempt = {
+    {"qfr_SowGrowClusterRelator", "no model file may hold it"},
+    {"qfr_AdvancedSowGrowRelator", "no model file may hold it"},
+};
 
 struct Sample {
   const kbs_ClassId* classId;
