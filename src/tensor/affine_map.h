@@ -12,10 +12,10 @@ class kts_AffineMap : public kbs_ObjectImpl<Self, Interface> {
   kts_AffineMap() = default;
   kts_AffineMap(const Point& translation, const Mat& matrix) : mat(matrix), vec(translation) {}
 
+  friend bool operator==(const Self& a, const Self& b) { return a.vec == b.vec && a.mat == b.mat; }
   bool operator==(const kbs_Object& other) const override {
-    if (!kbs_Object::operator==(other)) return false;
-    const Self& map = static_cast<const Self&>(other);
-    return vec == map.vec && mat == map.mat;
+    return kbs_Object::operator==(other) &&
+           static_cast<const Self&>(*this) == static_cast<const Self&>(other);
   }
 
   Point map(const Point& p) const final { return mat.map(p) + vec; }

@@ -25,9 +25,6 @@ class kts_DoubleVecArr : public kbs_ObjectImpl<kts_DoubleVecArr, kts_DoubleVec>,
   void clear() override { Rows::clearArr(); }
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
-
- protected:
-  void readRows(ksm_InStream& in);  // from the size on
 };
 
 class kts_DoubleMat : public kbs_ObjectImpl<kts_DoubleMat, kts_DoubleVecArr> {

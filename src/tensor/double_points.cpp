@@ -4,7 +4,9 @@
 #include "tensor/tuple_io.h"
 
 const kbs_ClassId& kts_Double2DVec::classId() const { return kbs_classByName("kts_Double2DVec"); }
-ksm_OutStream& kts_Double2DVec::write(ksm_OutStream& out) const { return kts_writeTuple(out, x, y); }
+ksm_OutStream& kts_Double2DVec::write(ksm_OutStream& out) const {
+  return kts_writeTuple(out, x, y);
+}
 ksm_InStream& kts_Double2DVec::read(ksm_InStream& in) { return kts_readTuple(in, x, y); }
 
 const kbs_ClassId& kts_Double3DVec::classId() const { return kbs_classByName("kts_Double3DVec"); }

@@ -102,7 +102,7 @@ class kts_Double3DMat {
   }
 
   const kbs_ClassId& classId() const;
-  ksm_OutStream& write(ksm_OutStream& out) const;  // text: "( ( 1, 2, 3 ), ( 4, 5, 6 ), ( 7, 8, 9 ) )"
+  ksm_OutStream& write(ksm_OutStream& out) const;  // text: three rows, like the smaller matrix
   ksm_InStream& read(ksm_InStream& in);
 };
 

@@ -20,8 +20,8 @@ class kts_Float2DMat : public kbs_ObjectImpl<kts_Float2DMat, kts_VectorMap2D> {
     return xx == m.xx && xy == m.xy && yx == m.yx && yy == m.yy;
   }
   friend kts_Float2DMat operator*(const kts_Float2DMat& a, const kts_Float2DMat& b) {
-    return {a.xx * b.xx + a.xy * b.yx, a.xx * b.xy + a.xy * b.yy,
-            a.yx * b.xx + a.yy * b.yx, a.yx * b.xy + a.yy * b.yy};
+    return {a.xx * b.xx + a.xy * b.yx, a.xx * b.xy + a.xy * b.yy, a.yx * b.xx + a.yy * b.yx,
+            a.yx * b.xy + a.yy * b.yy};
   }
 
   kts_Float2DVec map(const kts_Float2DVec& p) const final {

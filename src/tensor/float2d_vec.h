@@ -24,8 +24,8 @@ class kts_Float2DVec {
   inline explicit kts_Float2DVec(const kts_Float3DVec& p);  // without z
   // A template, so that `p = {1, 2}` has one meaning.
   template <class Point>
-    requires std::is_same_v<Point, kts_Int2DVec> || std::is_same_v<Point, kts_Float3DVec>
-  kts_Float2DVec& operator=(const Point& p) {
+  requires std::is_same_v<Point, kts_Int2DVec> || std::is_same_v<Point, kts_Float3DVec>
+      kts_Float2DVec& operator=(const Point& p) {
     return *this = kts_Float2DVec(p);
   }
 

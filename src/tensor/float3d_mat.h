@@ -14,9 +14,7 @@ class kts_Float3DMat : public kbs_ObjectImpl<kts_Float3DMat, kts_VectorMap3D> {
   kts_Float3DMat(float a00, float a01, float a02, float a10, float a11, float a12, float a20,
                  float a21, float a22)
       : m00(a00), m01(a01), m02(a02), m10(a10), m11(a11), m12(a12), m20(a20), m21(a21), m22(a22) {}
-  static kts_Float3DMat diagonal(float value) {
-    return {value, 0, 0, 0, value, 0, 0, 0, value};
-  }
+  static kts_Float3DMat diagonal(float value) { return {value, 0, 0, 0, value, 0, 0, 0, value}; }
 
   using kbs_Object::operator==;
   bool operator==(const kts_Float3DMat& m) const;  // up to the last few digits

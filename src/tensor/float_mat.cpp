@@ -5,6 +5,7 @@
 #include "tensor/compact_mat.h"
 #include "tensor/double_mat.h"
 #include "tensor/sparse_mat.h"
+#include "tensor/vector_rows.h"
 
 KBS_CLASS(kts_FloatMat, kts_FloatVecArr);
 
@@ -75,7 +76,7 @@ ksm_InStream& kts_FloatMat::read(ksm_InStream& in) {
   if (kbs_ClassId::peek(in).id == descriptor().id)
     kts_FloatVecArr::read(in);
   else
-    readRows(in);
+    kts_readRows<kts_FloatVec>(in, *this);
   requireRectangular();
   return in;
 }

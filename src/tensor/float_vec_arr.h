@@ -18,7 +18,4 @@ class kts_FloatVecArr : public kbs_ObjectImpl<kts_FloatVecArr, kts_VectorMap>,
   void clear() override { clearArr(); }
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
-
- protected:
-  void readRows(ksm_InStream& in);  // from the size on
 };

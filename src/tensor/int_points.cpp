@@ -23,7 +23,9 @@ ksm_OutStream& kts_Int2DVec::write(ksm_OutStream& out) const { return kts_writeT
 ksm_InStream& kts_Int2DVec::read(ksm_InStream& in) { return kts_readTuple(in, x, y); }
 
 const kbs_ClassId& kts_Int3DVec::classId() const { return kbs_classByName("kts_Int3DVec"); }
-ksm_OutStream& kts_Int3DVec::write(ksm_OutStream& out) const { return kts_writeTuple(out, x, y, z); }
+ksm_OutStream& kts_Int3DVec::write(ksm_OutStream& out) const {
+  return kts_writeTuple(out, x, y, z);
+}
 ksm_InStream& kts_Int3DVec::read(ksm_InStream& in) { return kts_readTuple(in, x, y, z); }
 
 kts_Int2DVecArr& kts_Int2DVecArr::operator=(const kts_Float2DVecArr& points) {

@@ -1,7 +1,8 @@
-// Solving (T - shift) y = x again and again turns x to the eigenvector whose value is nearest to the
-// shift. It starts from the random vector that grows most, uses the given eigenvalue three times,
-// then the Rayleigh quotient of the vector itself until the residual no longer falls. Vectors of
-// repeated eigenvalues may not come out of this; they are completed from what is left of the space.
+// Solving (T - shift) y = x again and again turns x to the eigenvector whose value is nearest to
+// the shift. It starts from the random vector that grows most, uses the given eigenvalue three
+// times, then the Rayleigh quotient of the vector itself until the residual no longer falls.
+// Vectors of repeated eigenvalues may not come out of this; they are completed from what is left of
+// the space.
 #include "tensor/inverse_iteration.h"
 
 #include <cfloat>

@@ -1,6 +1,6 @@
 // Every element of a product is one sum over k, from the first term to the last. Speed comes from
-// 32 sums side by side: 32 columns of the right factor are laid out as one block, in which the
-// columns of each k are neighbours.
+// 32 sums side by side, and from a block of the right factor, 32 columns wide, that stays in the
+// first cache while all rows of the left factor pass by.
 #include <cstring>
 
 #include "kernel/runtime/wide.h"
@@ -9,13 +9,15 @@
 namespace {
 
 constexpr int32_t columns = 32;
+constexpr int32_t depth = 128;
 
-// out[j] = sum over k of row[k] * block[k][j]
-KRT_WIDE void multiplyRow(const float* row, const float* block, int32_t depth, float* out) {
-  float sums[columns] = {};
-  for (int32_t k = 0; k < depth; ++k, block += columns)
-    for (int32_t j = 0; j < columns; ++j) sums[j] += row[k] * block[j];
-  std::memcpy(out, sums, sizeof sums);
+// sums[j] += row[k] * block[k][j], for k from 0 to n - 1
+KRT_WIDE void addProducts(const float* row, const float* block, int32_t n, float* sums) {
+  float kept[columns];
+  std::memcpy(kept, sums, sizeof kept);
+  for (int32_t k = 0; k < n; ++k, block += columns)
+    for (int32_t j = 0; j < columns; ++j) kept[j] += row[k] * block[j];
+  std::memcpy(sums, kept, sizeof kept);
 }
 
 }  // namespace
@@ -23,17 +25,20 @@ KRT_WIDE void multiplyRow(const float* row, const float* block, int32_t depth, f
 kts_FloatMat operator*(const kts_FloatMat& a, const kts_FloatMat& b) {
   a.requireRectangular();
   b.requireRectangular();
-  const int32_t depth = a.width();
-  krt_require(b.height() >= depth && depth <= INT32_MAX / columns);
+  krt_require(b.height() >= a.width());
   kts_FloatMat result(b.width(), a.height());
-  krt_TmplArr<float> block(depth * columns);
-  float sums[columns];
+  float block[depth * columns] = {};
+  float sums[columns] = {};
   for (int32_t left = 0; left < b.width(); left += columns) {
     const size_t bytes = sizeof(float) * size_t(std::min(b.width() - left, columns));
-    for (int32_t k = 0; k < depth; ++k) std::memcpy(&block[k * columns], &b[k][left], bytes);
-    for (int32_t i = 0; i < a.height(); ++i) {
-      multiplyRow(a[i].data(), block.data(), depth, sums);
-      std::memcpy(&result[i][left], sums, bytes);
+    for (int32_t first = 0; first < a.width(); first += depth) {
+      const int32_t n = std::min(a.width() - first, depth);
+      for (int32_t k = 0; k < n; ++k) std::memcpy(block + k * columns, &b[first + k][left], bytes);
+      for (int32_t i = 0; i < a.height(); ++i) {
+        std::memcpy(sums, &result[i][left], bytes);
+        addProducts(&a[i][first], block, n, sums);
+        std::memcpy(&result[i][left], sums, bytes);
+      }
     }
   }
   return result;

@@ -42,8 +42,8 @@ void kts_IntRect::fields(kbs_FieldIo& io) { corners(io, *this); }
 kts_FloatRect& kts_FloatRect::setCentered(const kts_Float2DVec& centre, float w, float h) {
   const double halfWidth = w * 0.5;
   const double halfHeight = h * 0.5;
-  return set(float(centre.x - halfWidth), float(centre.y - halfHeight),
-             float(centre.x + halfWidth), float(centre.y + halfHeight));
+  return set(float(centre.x - halfWidth), float(centre.y - halfHeight), float(centre.x + halfWidth),
+             float(centre.y + halfHeight));
 }
 
 kts_FloatRect& kts_FloatRect::enlarge(float margin) {
@@ -91,7 +91,8 @@ kts_Float2DAlt kts_FloatRect::altTo(const kts_FloatRect& target, int32_t altType
     case kts_LINEAR:
     case kts_RIGID_MIRROR: {
       const double diagonal = std::max((vecMax - vecMin).norm(), 1e-20);
-      result.mat = kts_Float2DMat::diagonal(float((target.vecMax - target.vecMin).norm() / diagonal));
+      result.mat =
+          kts_Float2DMat::diagonal(float((target.vecMax - target.vecMin).norm() / diagonal));
       break;
     }
     default:

@@ -63,8 +63,9 @@ class kts_FloatRect : public kts_Rect<kts_FloatRect, kts_Float2DVec> {
   explicit kts_FloatRect(const kts_IntRect& rect) { *this = rect; }
   explicit kts_FloatRect(const kbs_Object& other) { copy(other); }
   kts_FloatRect(const kts_Float2DVec& centre, float w, float h) { setCentered(centre, w, h); }
-  template <std::same_as<kts_IntRect> Rect>  // a template, so that `r = {0, 0, 1, 1}` has one meaning
-  kts_FloatRect& operator=(const Rect& rect) {
+  template <std::same_as<kts_IntRect> Rect>  // a template, so that `r = {0, 0, 1, 1}` has one
+                                             // meaning
+                                             kts_FloatRect& operator=(const Rect& rect) {
     vecMin = rect.vecMin;
     vecMax = rect.vecMax;
     return *this;
@@ -78,7 +79,7 @@ class kts_FloatRect : public kts_Rect<kts_FloatRect, kts_Float2DVec> {
   kts_FloatRect& setCentered(const kts_Float2DVec& centre, float w, float h);
   // Moves every side outwards, or inwards to at most an empty rectangle.
   kts_FloatRect& enlarge(float margin);
-  kts_FloatRect scaled(float factor) const;  // about the centre
+  kts_FloatRect scaled(float factor) const;        // about the centre
   kts_FloatRect& map(const kts_VectorMap2D& map);  // both corners, not put in order afterwards
   // The source's corners on a grid of w by h cells that covers the frame.
   kts_FloatRect& mapToGrid(const kts_FloatRect& source, const kts_IntRect& frame, int32_t w,

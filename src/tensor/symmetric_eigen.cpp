@@ -24,13 +24,14 @@ double shiftOf(double a, double b, double off) {
 
 // Column i of Q and R of a tridiagonal matrix; all other elements are 0.
 struct QrColumn {
-  double qAbove = 0, q = 0, qBelow = 0;  // rows i - 1, i, i + 1
+  double qAbove = 0, q = 0, qBelow = 0;   // rows i - 1, i, i + 1
   double rAbove2 = 0, rAbove = 0, r = 0;  // rows i - 2, i - 1, i
 };
 
 // One step on the leading m x m block with diagonal a and off-diagonals b[1] to b[m - 1]:
 // T - shift = Q * R by Gram-Schmidt, then T = R * Q + shift.
-void qrStep(std::vector<double>& a, std::vector<double>& b, int32_t m, std::vector<QrColumn>& work) {
+void qrStep(std::vector<double>& a, std::vector<double>& b, int32_t m,
+            std::vector<QrColumn>& work) {
   const double shift = shiftOf(a[m - 2], a[m - 1], b[m - 1]);
   // Two zero columns stand before the first.
   QrColumn* columns = work.data() + 2;
@@ -79,7 +80,8 @@ void kst_tridiagonalize(kts_FloatMat& a, kts_FloatMat* q) {
     const float h1 = h == 0 ? 0 : float(1 / double(h));
     const double h2 = h1 * 0.5;
 
-    for (int32_t j = 0; j <= last; ++j) p[j] = h1 * kbs_dotProductFloat(a[j].data(), u.data(), last);
+    for (int32_t j = 0; j <= last; ++j)
+      p[j] = h1 * kbs_dotProductFloat(a[j].data(), u.data(), last);
     const float k = float(h2 * kbs_dotProductFloat(p.data(), u.data(), last + 1));
     for (int32_t j = 0; j < last; ++j) p[j] -= k * u[j];
     for (int32_t j = 0; j < last; ++j) {

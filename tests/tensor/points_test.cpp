@@ -72,10 +72,10 @@ TEST(Affine3D, HoldsThePlane) {
   EXPECT_EQ(written(space),
             "kts_Float3DAlt mat = kts_Float3DMat ( ( 1, 2, 0 ), ( 3, 4, 0 ), ( 0, 0, 1 ) )\n"
             "vec = ( 5, 6, 0 )\n");
-  EXPECT_TRUE(space.float2DAlt() == static_cast<const kbs_Object&>(plane));
+  EXPECT_TRUE(space.float2DAlt() == plane);
   kts_Float2DAlt back;
   back.copy(space);
-  EXPECT_TRUE(back == static_cast<const kbs_Object&>(plane));
+  EXPECT_TRUE(back == plane);
   EXPECT_FATAL(space.copy(plane.mat));
 }
 
@@ -145,8 +145,9 @@ TEST(PointForms, TextAndBinary) {
   kts_Float3DVecArr points3;
   expectForm("kts_Float3DVecArr size = 1 ( ( 1, 2, 3 ) )\n", points3);
   kts_Float3DMatArr mats;
-  expectForm("kts_Float3DMatArr size = 1\nkts_Float3DMat ( ( 1, 2, 3 ), ( 4, 5, 6 ), ( 7, 8, 9 ) )\n",
-             mats);
+  expectForm(
+      "kts_Float3DMatArr size = 1\nkts_Float3DMat ( ( 1, 2, 3 ), ( 4, 5, 6 ), ( 7, 8, 9 ) )\n",
+      mats);
 }
 
 TEST(Float2DVecArr, CopiesOtherPoints) {

@@ -32,5 +32,4 @@ void expectForm(const std::string& text, T& value) {
   EXPECT_EQ(written(value, ksm_BINARY), binary);
 }
 
-#define EXPECT_FATAL(statement) \
-  EXPECT_EXIT(statement, testing::ExitedWithCode(1), "fatal error")
+#define EXPECT_FATAL(statement) EXPECT_EXIT(statement, testing::ExitedWithCode(1), "fatal error")
