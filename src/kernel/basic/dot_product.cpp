@@ -66,5 +66,6 @@ void kbs_dotProducts(const kbs_FloatPair* pairs, int32_t count, float* out) {
       out[k] = sum;
     }
   }
-  for (int32_t k = 0; k < count; ++k) out[k] = kbs_dotProductFloat(pairs[k].a, pairs[k].b, pairs[k].n);
+  for (int32_t k = 0; k < count; ++k)
+    out[k] = kbs_dotProductFloat(pairs[k].a, pairs[k].b, pairs[k].n);
 }
