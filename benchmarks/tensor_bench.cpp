@@ -109,5 +109,3 @@ void galleryDot(benchmark::State& state) {
 BENCHMARK(galleryDot)->Arg(8)->Arg(6)->Arg(4)->Arg(16)->Unit(benchmark::kMillisecond);
 
 }  // namespace
-
-BENCHMARK_MAIN();

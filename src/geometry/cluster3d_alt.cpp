@@ -28,7 +28,9 @@ struct Fit {
     for (int32_t i = 0; i < source.size(); ++i) add(source[i] - ca, destination[i] - cb);
   }
 
-  kts_Float3DAlt joined(const kts_Float3DMat& matrix) const { return {cb - matrix.map(ca), matrix}; }
+  kts_Float3DAlt joined(const kts_Float3DMat& matrix) const {
+    return {cb - matrix.map(ca), matrix};
+  }
 };
 
 float spreadRatio(const Fit& fit) {

@@ -53,6 +53,6 @@ class kge_RBFMap : public kbs_ObjectImpl<Self, Interface> {
   mutable float sigma_ = 1.0f;
   mutable bool initialised_ = false;
   mutable Alt alt_;
-  mutable kbs_FloatArr localSqDist_;    // widths of the local kernels, one for each source point
+  mutable kbs_FloatArr localSqDist_;   // widths of the local kernels, one for each source point
   mutable kbs_FloatArr coeffs_[axes];  // weights, one for each source point
 };

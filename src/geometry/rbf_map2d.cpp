@@ -1,6 +1,7 @@
 #include "geometry/rbf_map2d.h"
 
 #include "geometry/rbf_map_impl.h"
+#include "kernel/runtime/wide.h"
 
 template class kge_RBFMap<kge_RBFMap2D, kts_VectorMap2D, kge_Cluster2D, kts_Float2DAlt>;
 KBS_CLASS(kge_RBFMap2D, kts_VectorMap2D);
@@ -16,11 +17,9 @@ constexpr int32_t lanes = 64;
 
 // Adds the kernels of all nodes to a run of pixels. Each pixel adds them up in their order, as the
 // map of a single point does; the pixels of the run lie side by side in the vector registers.
-#if defined(__x86_64__) && defined(__gnu_linux__) && defined(__GNUC__) && !defined(__clang__)
-[[gnu::target_clones("avx2", "default"), gnu::optimize("no-math-errno")]]
-#endif
-void addLinearKernels(const kts_Float2DVec* nodes, const float* xCoeffs, const float* yCoeffs,
-                      int32_t count, const float* px, float y, float* sumX, float* sumY) {
+KRT_WIDE void addLinearKernels(const kts_Float2DVec* nodes, const float* xCoeffs,
+                               const float* yCoeffs, int32_t count, const float* px, float y,
+                               float* __restrict sumX, float* __restrict sumY) {
   for (int32_t i = 0; i < count; ++i) {
     const float nodeX = nodes[i].x;
     const float dy = y - nodes[i].y;
@@ -29,7 +28,7 @@ void addLinearKernels(const kts_Float2DVec* nodes, const float* xCoeffs, const f
     const float weightY = yCoeffs[i];
     for (int32_t p = 0; p < lanes; ++p) {
       const float dx = px[p] - nodeX;
-      const float k = __builtin_sqrtf(dx * dx + dySquare);
+      const float k = std::sqrt(dx * dx + dySquare);
       sumX[p] += weightX * k;
       sumY[p] += weightY * k;
     }

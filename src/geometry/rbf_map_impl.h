@@ -111,16 +111,16 @@ bool kge_RBFMap<Self, Interface, Cluster, Alt>::init() const {
   if (type_ == kge_RBF_IDENTITY) return true;
 
   const kts_FloatMat matrix = kge_kernelMatrix<Point>(type_, srcCluster_, sigma_, localSqDist_);
-  kts_FloatVec residuals[axes];
-  for (kts_FloatVec& axis : residuals) axis.setSize(n);
+  kts_FloatMat residuals(axes, n);
   for (int32_t i = 0; i < n; ++i) {
     Point residual = dstCluster_[i] - alt_.map(srcCluster_[i]);
-    for (int32_t axis = 0; axis < axes; ++axis) residuals[axis][i] = kge_axis(residual, axis);
+    for (int32_t axis = 0; axis < axes; ++axis) residuals[i][axis] = kge_axis(residual, axis);
   }
+  bool ok = false;
+  const kts_FloatMat weights = matrix.solve(std::move(residuals), &ok);
   for (int32_t axis = 0; axis < axes; ++axis) {
-    bool ok = false;
-    coeffs_[axis] = matrix.solve(residuals[axis], &ok);
     if (!ok) krt_warning("init: matrix inversion failed for %cCoeffs.\n", "xyz"[axis]);
+    coeffs_[axis] = weights.column(axis);
   }
   return true;
 }

@@ -14,7 +14,9 @@ void kgp_Graph::paint(const kgr_Graphics&, int32_t, int32_t) const { krt_fatal()
 void kgp_Graph::paint(const kgr_Graphics& target, const kts_Int2DVec& offset) const {
   paint(target, offset.x, offset.y);
 }
-void kgp_Graph::paint(const kgr_Graphics&, int32_t, int32_t, int32_t, int32_t) const { krt_fatal(); }
+void kgp_Graph::paint(const kgr_Graphics&, int32_t, int32_t, int32_t, int32_t) const {
+  krt_fatal();
+}
 void kgp_Graph::paint(const kgr_Graphics& target, const kts_IntRect& box) const {
   paint(target, box.vecMin.x, box.vecMin.y, box.width(), box.height());
 }

@@ -80,9 +80,8 @@ kts_Float3DVec mean(const kts_Float3DVecArr& points, int32_t count) {
 }
 
 kts_Float3DMat product(const kts_Float3DVec& column, const kts_Float3DVec& row) {
-  return {column.x * row.x, column.x * row.y, column.x * row.z,
-          column.y * row.x, column.y * row.y, column.y * row.z,
-          column.z * row.x, column.z * row.y, column.z * row.z};
+  return {column.x * row.x, column.x * row.y, column.x * row.z, column.y * row.x, column.y * row.y,
+          column.y * row.z, column.z * row.x, column.z * row.y, column.z * row.z};
 }
 
 // The columns of a scaled rotation are orthogonal and equally long. With c the last element, the

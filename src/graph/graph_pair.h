@@ -16,10 +16,11 @@ void kgp_initRbfMap2D(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& gr
 kge_RBFMap2D kgp_rbfMap2D(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB,
                           kts_AltType altType, kge_RBFType rbfType);
 
-// 1 for the same positions, 0 without at least two common nodes at different places. A shift counts.
+// 1 for the same positions, 0 without at least two common nodes at different places. A shift
+// counts.
 float kgp_similarity(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB);
 
-// The matrix that maps the points a, taken from their mean, best onto b. For points b in a plane the
-// third row can be completed to that of a scaled rotation.
+// The matrix that maps the points a, taken from their mean, best onto b. For points b in a plane
+// the third row can be completed to that of a scaled rotation.
 kts_Float3DMat kgp_fitLinearMap3D(const kts_Float3DVecArr& a, const kts_Float3DVecArr& b,
                                   bool completeThirdRow);

@@ -18,7 +18,7 @@ kts_Double2DVec mean(const Points& points) {
 }
 
 kts_Double2DMat fitMatrix(const Points& p, const Points& q) {
-  double xx = 0, yy = 0, xy = 0;                // of p
+  double xx = 0, yy = 0, xy = 0;                  // of p
   double xToX = 0, yToX = 0, xToY = 0, yToY = 0;  // of p and q
   for (size_t i = 0; i < p.size(); ++i) {
     const kts_Double2DVec a(p[i]);

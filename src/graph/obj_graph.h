@@ -35,9 +35,7 @@ class kgp_ObjGraph : public kbs_ObjectImpl<kgp_ObjGraph, kgp_SpatialGraph> {
   void clear() override;  // keeps the generic object
 
   const kbs_ClassId& nodeClass() const override;
-  kgp_ObjNode& node(int32_t index) {
-    return static_cast<kgp_ObjNode&>(kgp_RawGraph::node(index));
-  }
+  kgp_ObjNode& node(int32_t index) { return static_cast<kgp_ObjNode&>(kgp_RawGraph::node(index)); }
   const kgp_ObjNode& node(int32_t index) const {
     return static_cast<const kgp_ObjNode&>(kgp_RawGraph::node(index));
   }

@@ -31,7 +31,7 @@ class kgp_RawGraph : public kbs_ObjectImpl<kgp_RawGraph, kgp_Graph> {
   kgp_Edge& edge(int32_t index) { return *edges_[checked(index, edges_.size())]; }
   const kgp_Edge& edge(int32_t index) const { return *edges_[checked(index, edges_.size())]; }
 
-  virtual void resetNodes(int32_t count);  // that many new nodes and no edges
+  virtual void resetNodes(int32_t count);          // that many new nodes and no edges
   virtual kgp_RawNode* insertNode(int32_t index);  // edges keep their nodes
   virtual kgp_RawNode* appendNode();
   void resetEdges(int32_t count);
@@ -44,8 +44,8 @@ class kgp_RawGraph : public kbs_ObjectImpl<kgp_RawGraph, kgp_Graph> {
   // Nodes are selected that share a group with the mask.
   kbs_IntArr idArr(kbs_Flags mask) const;
   kbs_IntArr indexArr(kbs_Flags mask) const;
-  int32_t indexOfId(int32_t id) const;                     // the first such node, or -1
-  kbs_IntArr indexArrOfIds(const kbs_IntArr& ids) const;   // likewise, among nodes in any group
+  int32_t indexOfId(int32_t id) const;                    // the first such node, or -1
+  kbs_IntArr indexArrOfIds(const kbs_IntArr& ids) const;  // likewise, among nodes in any group
   // Becomes the part of the source that holds the referenced nodes and the edges among them. The
   // node indices in the source are stored in `indices` when it is given.
   kgp_RawGraph& subGraph(const kgp_RawGraph& source, const kbs_IntArr& references,

@@ -26,7 +26,9 @@ int32_t kgp_RawGraph::indexOfId(int32_t id) const {
 
 kbs_IntArr kgp_RawGraph::indexArrOfIds(const kbs_IntArr& ids) const {
   // The id above the index: of several nodes with one id the first is found.
-  const auto key = [](int32_t id, size_t index) { return int64_t(id) * (1LL << 32) + int64_t(index); };
+  const auto key = [](int32_t id, size_t index) {
+    return int64_t(id) * (1LL << 32) + int64_t(index);
+  };
   std::vector<int64_t> keys;
   for (size_t i = 0; i < nodes_.size(); ++i)
     if (nodes_[i]->groupBitField.word != 0) keys.push_back(key(nodes_[i]->id, i));

@@ -64,7 +64,8 @@ kge_Cluster2D kgp_SpatialGraph::cluster2D(kbs_Flags mask) const {
 kge_Cluster2D kgp_SpatialGraph::cluster2DOfIndices(const kbs_IntArr& indices) const {
   kge_Cluster2D points;
   points.setSize(indices.size());
-  for (int32_t k = 0; k < indices.size(); ++k) points[k] = kts_Float2DVec(node(indices[k]).position);
+  for (int32_t k = 0; k < indices.size(); ++k)
+    points[k] = kts_Float2DVec(node(indices[k]).position);
   return points;
 }
 

@@ -49,7 +49,8 @@ class kgp_SpatialGraph : public kbs_ObjectImpl<kgp_SpatialGraph, kgp_RawGraph> {
   kgp_SpatialGraph& transform(const kts_Float3DAlt& alt, const kgp_SpatialGraph& source,
                               kbs_Flags mask);
   // These three need a source with the same number of nodes.
-  kgp_SpatialGraph& transformAroundCenter(const kts_Float3DMat& matrix, const kts_Float3DVec& center,
+  kgp_SpatialGraph& transformAroundCenter(const kts_Float3DMat& matrix,
+                                          const kts_Float3DVec& center,
                                           const kgp_SpatialGraph& source, kbs_Flags mask);
   kgp_SpatialGraph& scaleAroundCenter(float scale, const kts_Float3DVec& center,
                                       const kgp_SpatialGraph& source, kbs_Flags mask);

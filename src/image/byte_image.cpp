@@ -83,11 +83,6 @@ void kim_ByteImage::assignRange(const kim_Image& shortImage, float low, float hi
     data()[i] = lowByte((float(source.data()[i]) - low) * factor);
 }
 
-kim_Image& kim_ByteImage::sampleAffine(const kim_Image& image, const kts_Float2DAlt& alt,
-                                       int32_t width, int32_t height) {
-  return kim_TypedImage::sampleAffine(image, alt, width, height);
-}
-
 kim_ByteImage& kim_ByteImage::sampleMap(const kim_Image& image, const kts_VectorMap2D& map,
                                         int32_t width, int32_t height) {
   if (&image == this) return sampleMap(kim_ByteImage(*this), map, width, height);

@@ -28,8 +28,6 @@ class kim_ByteImage : public kim_TypedImage<kim_ByteImage, uint8_t> {
   // As sampleAffine, but the map leads from the new coordinates to those of the image.
   kim_ByteImage& sampleMap(const kim_Image& image, const kts_VectorMap2D& map, int32_t width,
                            int32_t height);
-  kim_Image& sampleAffine(const kim_Image& image, const kts_Float2DAlt& alt, int32_t width,
-                          int32_t height) override;
 
   using kim_Image::draw;
   using kim_Image::drawScaled;

@@ -40,7 +40,7 @@ static void writeBlocks(ksm_OutStream& out, const kim_ByteImage& image) {
 ksm_OutStream& kim_ByteImage::write(ksm_OutStream& out) const {
   if (out.mode >= ksm_TIFF && out.mode < ksm_PPM) {
     kgr_Bitmap bitmap;
-    bitmap.pixelType = kgr_BYTE_GRAY;
+    bitmap.create(kgr_BYTE_GRAY, width(), height(), bitmap.alignmentExponent);
     toBitmap(bitmap);
     return bitmap.write(out);
   }

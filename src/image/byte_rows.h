@@ -11,7 +11,6 @@ struct kim_ByteScaling : kim_ScalingRules<kim_ByteScaling, uint8_t> {
   }
 
   static void halveColumns(const uint8_t* in, uint8_t* out, int32_t count);
-  static void halveRows(const uint8_t* a, const uint8_t* b, uint8_t* out, int32_t count);
   static void mixColumns(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
                          float* out);
   static void mixRows(const float* a, const float* b, float weightA, float weightB, uint8_t* out,

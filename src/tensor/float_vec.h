@@ -19,7 +19,7 @@ class kts_FloatVec : public kbs_ObjectImpl<kts_FloatVec, kbs_FloatArr> {
   kts_FloatVec& operator*=(float factor);
 
   kts_FloatVec subVec(int32_t count, int32_t start) const;  // clipped to this vector
-  void normalize();  // to unit length; a zero vector stays
+  void normalize();                                         // to unit length; a zero vector stays
 };
 
 kts_FloatVec operator+(const kts_FloatVec& a, const kts_FloatVec& b);

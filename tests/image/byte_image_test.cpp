@@ -77,7 +77,7 @@ TEST(ByteImage, FillsBitmapsOfEveryType) {
   };
   for (const auto& c : cases) {
     kgr_Bitmap bitmap;
-    bitmap.pixelType = c.type;
+    bitmap.create(c.type, 1, 1, 2);
     grey.toBitmap(bitmap);
     const uint32_t mask = c.type == kgr_SHORT_555_RGB || c.type == kgr_SHORT_565_RGB ? 0xFFFF : ~0u;
     for (int32_t x = 0; x < 3; ++x) EXPECT_EQ(bitmap.pixel(x, 0) & mask, c.pixels[x]) << c.type;

@@ -1,5 +1,6 @@
 #include "image/byte_rows.h"
 #include "pixels.h"
+#include "support/fingerprints.h"
 #include "tensor/float2d_alt.h"
 
 // The arithmetic of scaling, written down once more, step by step on whole pictures.
@@ -39,22 +40,22 @@ struct Reference {
       if (work.width() & 1) section.vecMax.x -= unit;
       Image next(work.width() / 2, work.height());
       for (int32_t y = 0; y < next.height(); ++y)
-        for (int32_t x = 0; x < next.width(); ++x) next(x, y) = half(work(2 * x, y), work(2 * x + 1, y));
+        for (int32_t x = 0; x < next.width(); ++x)
+          next(x, y) = half(work(2 * x, y), work(2 * x + 1, y));
       work = next;
     }
     for (int32_t unit = 1; 2 * height <= work.height(); unit *= 2) {
       if (work.height() & 1) section.vecMax.y -= unit;
       Image next(work.width(), work.height() / 2);
       for (int32_t y = 0; y < next.height(); ++y)
-        for (int32_t x = 0; x < next.width(); ++x) next(x, y) = half(work(x, 2 * y), work(x, 2 * y + 1));
+        for (int32_t x = 0; x < next.width(); ++x)
+          next(x, y) = half(work(x, 2 * y), work(x, 2 * y + 1));
       work = next;
     }
     result = work;
     if (work.width() == width && work.height() == height) return section;
     result.setSize(width, height);
-    const auto at = [&](int32_t x, int32_t y) {
-      return x < 0 || y < 0 ? 0.0f : float(work(x, y));
-    };
+    const auto at = [&](int32_t x, int32_t y) { return x < 0 || y < 0 ? 0.0f : float(work(x, y)); };
     float py = 0;
     for (int32_t y = 0; y < height; ++y, py += step(work.height(), height)) {
       int32_t iy;
@@ -249,4 +250,20 @@ TEST(FloatImage, TakesNumbersFromOtherImages) {
   EXPECT_FATAL(image.assign(kim_UVByteImage(1, 1)));
   image.data()[0] = NAN;
   EXPECT_FALSE(image == image);
+}
+
+TEST(Resample, GivesTheSameBitsEverywhere) {
+  const kim_ByteImage grey = randomGrey(301, 203);
+  const kim_FloatImage floats = randomFloats(301, 203);
+  kim_ByteImage scaled;
+  scaled.scale(grey, 112, 97);
+  expectBits("image grey scaled", scaled.data(), scaled.size());
+  kim_FloatImage scaledFloats;
+  scaledFloats.scale(floats, 112, 397);
+  expectBits("image floats scaled", scaledFloats.data(), scaledFloats.size());
+  const kts_Float2DAlt map({-20.3f, 7.7f}, {0.6f, -0.3f, 0.3f, 0.6f});
+  scaled.sampleAffine(grey, map, 128, 128);
+  expectBits("image grey sampled", scaled.data(), scaled.size());
+  scaledFloats.sampleAffine(floats, map, 128, 128);
+  expectBits("image floats sampled", scaledFloats.data(), scaledFloats.size());
 }

@@ -1,6 +1,7 @@
 // A function marked KRT_WIDE is compiled a second time for processors with wider vectors; the
 // loader picks the one that fits. Both give the same results: no flag lets the compiler fuse or
-// reorder float operations. What it calls must be inlined to take part.
+// reorder float operations. What it calls must be inlined to take part. Builds with the address
+// sanitizer do without, and so test the plain versions.
 #pragma once
 
 #include <cstdlib>  // tells which C library this is
