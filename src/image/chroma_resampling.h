@@ -1,7 +1,7 @@
 // Half and double resolution for the two planes of a colour image.
 #pragma once
 
-#include <cstdint>
+#include "kernel/basic/colour.h"
 
 class kim_ByteImage;
 class kim_UVByteImage;
@@ -18,3 +18,26 @@ void kim_halveChrominance(const kim_UVByteImage& source, kim_UVByteImage& target
                           kim_ResamplingKind kind);
 void kim_doubleChrominance(const kim_UVByteImage& source, kim_UVByteImage& target,
                            kim_ResamplingKind kind);
+
+// How often so many pairs must be doubled to serve all pixels. Fatal when there are only pixels.
+int32_t kim_sizeRatio(int64_t pairs, int64_t pixels);
+
+// Reads a chroma plane as if each pair stood 2^ratio times in both directions, from an offset on.
+// Behind the plane its last column and row go on.
+class kim_ChromaRows {
+ public:
+  kim_ChromaRows(const kim_UVByteImage& plane, int32_t width, int32_t ratio, int32_t offsetX,
+                 int32_t offsetY);
+  const kbs_UV* row(int32_t y);  // until the next call
+
+ private:
+  void repeat(const kbs_UV* in);
+
+  const kim_UVByteImage& plane_;
+  int32_t width_;
+  int32_t ratio_;
+  int32_t offsetX_;
+  int32_t offsetY_;
+  krt_TmplArr<kbs_UV> repeated_;
+  int32_t repeatedRow_ = -1;
+};

@@ -21,8 +21,8 @@ class kim_PyramidalImage : public kbs_ObjectImpl<kim_PyramidalImage, kim_Image> 
   kim_Image& level0() const { return level(0); }
   kim_Image& level(int32_t i) const;
 
-  // Computes the other levels from level 0, in bands of 2^(levels - 1) rows. The rows behind the last
-  // whole band keep what they hold; completeLevels fills them, too.
+  // Computes the other levels from level 0, in bands of 2^(levels - 1) rows. What lies behind the
+  // last whole band keeps its pixels; completeLevels renews them, too.
   void build();
   void completeLevels();
 
@@ -58,7 +58,8 @@ class kim_PyramidalImage : public kbs_ObjectImpl<kim_PyramidalImage, kim_Image> 
   ksm_InStream& read(ksm_InStream& in) override;
 
  private:
-  void setLevel0(const kim_Image& image);
+  bool isColour() const;  // of luminance-chrominance images
+  void halveColour();
   void prepareLevels();
 
   mutable krt_TmplArr<kim_ImagePtr> levels_;  // made when first asked for

@@ -1,7 +1,7 @@
-// The colour picture that detectors and classifiers read: a grey image, and the colour beside it in a
-// plane that may be smaller.
+// The colour picture that detectors and classifiers read: a grey image, and beside it the colours
+// in a plane that may be smaller.
 //
-// With a ratio of n, pixel (x, y) has the colour of pair ((x + uvOffsetX) >> n, (y + uvOffsetY) >> n).
+// With a ratio of n, pixel (x, y) has the pair at ((x + uvOffsetX) >> n, (y + uvOffsetY) >> n).
 #pragma once
 
 #include "image/byte_image.h"
@@ -31,6 +31,7 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
   int32_t uvOffsetX() const { return uvOffsetX_; }
   int32_t uvOffsetY() const { return uvOffsetY_; }
   const kim_Image* luminance() const override { return y_.get(); }
+  kim_ChromaRows chromaRows() const;  // a pair for each pixel, whatever the ratio
 
   // Brings the chrominance to another ratio. At ratio 0 there is a pair for each pixel.
   void setLog2SizeRatio(int32_t ratio, kim_ResamplingKind kind);
@@ -45,7 +46,7 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
   int32_t height() const override { return y_->height(); }
   int32_t size() const override { return y_->size(); }
   bool exactSize() const override { return y_->exactSize(); }
-  bool ownsData() const override;    // fatal: there is no single buffer
+  bool ownsData() const override;     // fatal: there is no single buffer
   int32_t capacity() const override;  // fatal, too
   int32_t type() const override { return kim_SEGM_LC_BYTE_IMAGE; }
   void setSize(int32_t width, int32_t height) override;  // keeps the ratio
@@ -74,8 +75,14 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
   ksm_InStream& read(ksm_InStream& in) override;
 
  private:
-  void readPlanes(ksm_InStream& in, int32_t version);
-  void resampleChrominance(int32_t width, int32_t height, int32_t ratio, kim_ResamplingKind kind);
+  void planes(kbs_FieldIo&& io, int32_t version);
+  void resampleChrominance(int32_t ratio, kim_ResamplingKind kind);
+  void reduceChrominance(int32_t halvings, kim_ResamplingKind kind);
+  void enlargeChrominance(int32_t width, int32_t height, int32_t ratio, int32_t doublings,
+                          kim_ResamplingKind kind);
+  void copyFullResolution(const kim_Image& image, const kts_IntRect& section);
+  bool shares(const kim_Image& image) const;  // a plane with it
+  int32_t sizeRatio() const;                  // that follows from the sizes
   void setGeometry(int32_t ratio, int32_t offsetX, int32_t offsetY) {
     log2SizeRatio_ = ratio;
     uvOffsetX_ = offsetX;

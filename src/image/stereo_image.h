@@ -1,5 +1,5 @@
-// Two pictures of one scene, as one image. Sizes are those of the left one; sizing and arithmetic work
-// on both.
+// Two pictures of one scene, as one image. Its size is that of the left one; sizing and arithmetic
+// work on both.
 #pragma once
 
 #include "image/image_ptr.h"
