@@ -142,9 +142,7 @@ int32_t kim_sizeRatio(int64_t pairs, int64_t pixels) {
 
 kim_ChromaRows::kim_ChromaRows(const kim_UVByteImage& plane, int32_t width, int32_t ratio,
                                int32_t offsetX, int32_t offsetY)
-    : plane_(plane), width_(width), ratio_(ratio), offsetX_(offsetX), offsetY_(offsetY) {
-  krt_require(plane.size() > 0 || width == 0);
-}
+    : plane_(plane), width_(width), ratio_(ratio), offsetX_(offsetX), offsetY_(offsetY) {}
 
 const kbs_UV* kim_ChromaRows::row(int32_t y) {
   const int64_t wanted = (int64_t(y) + offsetY_) >> ratio_;

@@ -30,6 +30,7 @@ static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
   }
   return i;
 }
+
 // The low and the high eight bytes as floats.
 [[gnu::target("avx2"), gnu::always_inline]] static inline void toFloats(__m128i bytes, __m256& low,
                                                                         __m256& high) {
