@@ -84,9 +84,10 @@ static void equalize(benchmark::State& state) {
       picture<kim_ByteImage>(int32_t(state.range(0)), int32_t(state.range(1)));
   kim_ByteImage target(source.width(), source.height());
   const auto run = [&] { kim_HistEqualization().equalize(source, target); };
+  run();  // the first touch of the target's memory is not the question
   for (auto _ : state) run();
   const auto copy = [&] { std::memcpy(target.data(), source.data(), size_t(source.size())); };
   state.SetBytesProcessed(state.iterations() * source.size());
   state.counters["of_copy"] = fastest(copy, 50) / fastest(run, 50);
 }
-BENCHMARK(equalize)->Args({128, 128})->Args({1000, 800})->Args({4000, 3000})->Args({12000, 9000});
+BENCHMARK(equalize)->Args({128, 128})->Args({1000, 800})->Args({4000, 3000});

@@ -46,9 +46,14 @@ class Histogram {
 
   // What each level becomes: its rank among the pixels counted, as a part of 255.
   void makeTable(uint8_t (&table)[256]) {
-    for (int32_t i = 0; i < pairs_.size(); ++i) {
-      levels_[0][i & 0xFF] += pairs_[i];
-      levels_[1][i >> 8] += pairs_[i];
+    for (int32_t first = 0; first < pairs_.size(); first += 256) {
+      const uint32_t* pairs = pairs_.data() + first;
+      uint32_t sum = 0;
+      for (int i = 0; i < 256; ++i) {
+        levels_[0][i] += pairs[i];
+        sum += pairs[i];
+      }
+      levels_[1][first >> 8] += sum;
     }
     uint64_t counts[256];
     uint64_t total = 0;
