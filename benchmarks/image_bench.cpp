@@ -46,8 +46,8 @@ static double copySeconds() {
 
 static void report(benchmark::State& state) {
   state.SetBytesProcessed(state.iterations() * picture().size());
-  state.counters["of_copy"] = benchmark::Counter(copySeconds() * double(state.iterations()),
-                                                 benchmark::Counter::kIsRate);
+  state.counters["of_copy"] =
+      benchmark::Counter(copySeconds() * double(state.iterations()), benchmark::Counter::kIsRate);
 }
 
 static void copyMemory(benchmark::State& state) {

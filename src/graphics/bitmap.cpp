@@ -52,8 +52,7 @@ int32_t kgr_Bitmap::setShape(int32_t newType, int32_t newWidth, int32_t newHeigh
   return int32_t(bytes);
 }
 
-void kgr_Bitmap::create(int32_t newType, int32_t newWidth, int32_t newHeight,
-                        int32_t newExponent) {
+void kgr_Bitmap::create(int32_t newType, int32_t newWidth, int32_t newHeight, int32_t newExponent) {
   setSize(setShape(newType, newWidth, newHeight, newExponent));
 }
 

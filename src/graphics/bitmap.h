@@ -49,8 +49,8 @@ class kgr_Bitmap : public krt_TmplArr<uint8_t> {
   virtual ksm_OutStream& write(ksm_OutStream& out) const;
   virtual ksm_InStream& read(ksm_InStream& in);
 
-  // Drawing, cut to the clip rectangle. `fill` is a pixel value of this bitmap's type. On a bit mask
-  // these only warn.
+  // Drawing, cut to the clip rectangle. `fill` is a pixel value of this bitmap's type. On a bit
+  // mask these only warn.
   virtual void drawPixel(int32_t x, int32_t y, uint32_t fill);
   virtual void drawLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, uint32_t fill);
   virtual void drawRect(int32_t xMin, int32_t yMin, int32_t width, int32_t height, uint32_t fill);

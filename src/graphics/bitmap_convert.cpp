@@ -25,13 +25,9 @@ uint32_t grayTo565(uint32_t g) { return (g & 0xF8) << 8 | (g & 0xFC) << 3 | g >>
 uint32_t grayToRGB(uint32_t g) { return g * 0x010101; }
 
 uint32_t from555To565(uint32_t p) { return (p & 0x1F) | (p << 1 & 0xFFC0); }
-uint32_t from555ToRGB(uint32_t p) {
-  return (p & 0x7C00) << 9 | (p & 0x3E0) << 6 | (p << 3 & 0xF8);
-}
+uint32_t from555ToRGB(uint32_t p) { return (p & 0x7C00) << 9 | (p & 0x3E0) << 6 | (p << 3 & 0xF8); }
 uint32_t from565To555(uint32_t p) { return p >> 6 << 5 | (p & 0x1F); }  // p is sign-extended
-uint32_t from565ToRGB(uint32_t p) {
-  return (p & 0xF800) << 8 | (p & 0x7E0) << 5 | (p << 3 & 0xF8);
-}
+uint32_t from565ToRGB(uint32_t p) { return (p & 0xF800) << 8 | (p & 0x7E0) << 5 | (p << 3 & 0xF8); }
 uint32_t rgbTo555(uint32_t p) { return (p & 0xF80000) >> 9 | (p & 0xF800) >> 6 | (p & 0xF8) >> 3; }
 uint32_t rgbTo565(uint32_t p) { return (p & 0xF80000) >> 8 | (p & 0xFC00) >> 5 | (p & 0xF8) >> 3; }
 
@@ -102,8 +98,8 @@ void kgr_Bitmap::combineAlpha(const kgr_Bitmap& colour, const kgr_Bitmap& alpha,
 }
 
 void kgr_Bitmap::copySection(int32_t dstX, int32_t dstY, int32_t dstWidth, int32_t dstHeight,
-                             const kgr_Bitmap& source, int32_t srcX, int32_t srcY,
-                             int32_t srcWidth, int32_t srcHeight) {
+                             const kgr_Bitmap& source, int32_t srcX, int32_t srcY, int32_t srcWidth,
+                             int32_t srcHeight) {
   if (&source == this)
     return copySection(dstX, dstY, dstWidth, dstHeight, kgr_Bitmap(source), srcX, srcY, srcWidth,
                        srcHeight);

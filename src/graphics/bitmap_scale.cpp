@@ -68,11 +68,11 @@ template <size_t N, class ToInt>
 uint32_t mixChannels(const Channel (&channels)[N], const ToInt& toInt, const uint32_t (&p)[4],
                      float xWeight, float yWeight) {
   uint32_t result = 0;
-  for (const auto& [shift, mask] : channels) {
-    const auto level = [&](int i) { return float(p[i] >> shift & mask); };
+  for (const Channel& channel : channels) {
+    const auto level = [&](int i) { return float(p[i] >> channel.shift & channel.mask); };
     const int32_t top = toInt(mix(level(0), level(1), xWeight));
     const int32_t bottom = toInt(mix(level(2), level(3), xWeight));
-    result |= uint32_t(toInt(mix(float(top), float(bottom), yWeight))) << shift;
+    result |= uint32_t(toInt(mix(float(top), float(bottom), yWeight))) << channel.shift;
   }
   return result;
 }

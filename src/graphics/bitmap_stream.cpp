@@ -90,8 +90,8 @@ ksm_InStream& kgr_Bitmap::read(ksm_InStream& in) {
       // Enough left for the pixels: in text each of them takes a digit at least.
       const int64_t bytes =
           bytesFor(shape.pixelType, shape.width, shape.height, shape.alignmentExponent);
-      krt_require(bytes >= 0 && in.bytesLeft() >= (in.isText() ? int64_t(shape.width) * shape.height
-                                                               : bytes));
+      krt_require(bytes >= 0 &&
+                  in.bytesLeft() >= (in.isText() ? int64_t(shape.width) * shape.height : bytes));
       create(shape.pixelType, shape.width, shape.height, shape.alignmentExponent);
       readPixels(in, *this);
       return in;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "graphics/raster_reader.h"
+#include "graphics/raster.h"
 #include "kernel/basic/field_io.h"
 #include "kernel/runtime/messages.h"
 

@@ -6,12 +6,12 @@
 #include "kernel/basic/colour.h"
 
 enum kgr_PixelType : int32_t {
-  kgr_BIT_MASK = 0,       // one bit, the leftmost pixel in the highest bit of a byte
+  kgr_BIT_MASK = 0,  // one bit, the leftmost pixel in the highest bit of a byte
   kgr_BYTE_GRAY = 1,
   kgr_SHORT_555_RGB = 2,  // red in the high bits, as in all colour types
   kgr_SHORT_565_RGB = 3,
-  kgr_LONG_RGB = 4,       // 0x00RRGGBB
-  kgr_LONG_ARGB = 5,      // 0xAARRGGBB
+  kgr_LONG_RGB = 4,   // 0x00RRGGBB
+  kgr_LONG_ARGB = 5,  // 0xAARRGGBB
 };
 
 int32_t kgr_bitsPerPixel(int32_t pixelType);  // fatal for an unknown type

@@ -1,6 +1,6 @@
 #include "graphics/pnm.h"
 
-#include "graphics/raster_reader.h"
+#include "graphics/raster.h"
 #include "kernel/basic/string.h"
 #include "kernel/runtime/class_id.h"
 #include "kernel/runtime/in_stream.h"
@@ -48,6 +48,11 @@ void readHeader(ksm_InStream& in, char digit, kgr_Bitmap& bitmap, int32_t pixelT
   bitmap.create(pixelType, numbers[0], numbers[1], 2);
 }
 
+void readRows(ksm_InStream& in, kgr_Bitmap& bitmap, int64_t rowBytes) {
+  kgr_RasterReader rows(in, rowBytes);
+  for (int32_t y = 0; y < bitmap.height; ++y) kgr_setRasterRow(bitmap, y, rows.nextRow());
+}
+
 void writeHeader(ksm_OutStream& out, char digit, const kgr_Bitmap& bitmap) {
   out.writeText(
       krt_String().format("P%c\n#\n%d %d\n255\n", digit, bitmap.width, bitmap.height).c_str());
@@ -70,45 +75,26 @@ bool kgr_Ppm::canRead(ksm_InStream& in) const { return hasMagic(in, '6'); }
 
 ksm_InStream& kgr_Pgm::read(ksm_InStream& in, kgr_Bitmap& bitmap) const {
   readHeader(in, '5', bitmap, kgr_BYTE_GRAY);
-  kgr_RasterReader rows(in, bitmap.width);
-  if (bitmap.width > 0)
-    for (int32_t y = 0; y < bitmap.height; ++y)
-      std::memcpy(bitmap.row(y), rows.nextRow(), size_t(bitmap.width));
+  readRows(in, bitmap, bitmap.width);
   return in;
 }
 
 ksm_InStream& kgr_Ppm::read(ksm_InStream& in, kgr_Bitmap& bitmap) const {
   readHeader(in, '6', bitmap, kgr_LONG_RGB);
-  kgr_RasterReader rows(in, 3 * int64_t(bitmap.width));
-  for (int32_t y = 0; y < bitmap.height; ++y) {
-    const uint8_t* bytes = rows.nextRow();
-    for (int32_t x = 0; x < bitmap.width; ++x, bytes += 3)
-      bitmap.setPixel(x, y, uint32_t(bytes[0] << 16 | bytes[1] << 8 | bytes[2]));
-  }
+  readRows(in, bitmap, 3 * int64_t(bitmap.width));
   return in;
 }
 
 ksm_OutStream& kgr_Pgm::write(ksm_OutStream& out, const kgr_Bitmap& bitmap) const {
   krt_require(bitmap.pixelType == kgr_BYTE_GRAY);
   writeHeader(out, '5', bitmap);
-  for (int32_t y = 0; y < bitmap.height; ++y)
-    out.writeExact(bitmap.row(y), 1, uint64_t(bitmap.width));
+  kgr_writeRaster(out, bitmap);
   return out;
 }
 
 ksm_OutStream& kgr_Ppm::write(ksm_OutStream& out, const kgr_Bitmap& bitmap) const {
   krt_require(bitmap.pixelType == kgr_LONG_RGB && bitmap.alignmentExponent == 2);
   writeHeader(out, '6', bitmap);
-  krt_TmplArr<uint8_t> row(3 * bitmap.width);
-  for (int32_t y = 0; y < bitmap.height; ++y) {
-    uint8_t* bytes = row.data();
-    for (int32_t x = 0; x < bitmap.width; ++x) {
-      const uint32_t pixel = bitmap.pixel(x, y);
-      *bytes++ = uint8_t(pixel >> 16);
-      *bytes++ = uint8_t(pixel >> 8);
-      *bytes++ = uint8_t(pixel);
-    }
-    out.writeExact(row.data(), 1, uint64_t(row.size()));
-  }
+  kgr_writeRaster(out, bitmap);
   return out;
 }

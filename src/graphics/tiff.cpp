@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "graphics/raster.h"
 #include "kernel/runtime/class_id.h"
 #include "kernel/runtime/in_stream.h"
 #include "kernel/runtime/out_stream.h"
@@ -71,23 +72,9 @@ ksm_OutStream& kgr_Tiff::write(ksm_OutStream& out, const kgr_Bitmap& bitmap) con
   entry(fileLength, longType, 1, colour ? end + 6 : end);
   out.writeU32(0);  // no second picture
 
-  if (!colour) {
-    for (int32_t y = 0; y < bitmap.height; ++y)
-      out.writeExact(bitmap.row(y), 1, uint64_t(bitmap.width));
-    return out;
-  }
-  krt_TmplArr<uint8_t> row(3 * bitmap.width);
-  for (int32_t y = 0; y < bitmap.height; ++y) {
-    uint8_t* bytes = row.data();
-    for (int32_t x = 0; x < bitmap.width; ++x) {
-      const uint32_t pixel = bitmap.pixel(x, y);
-      *bytes++ = uint8_t(pixel >> 16);
-      *bytes++ = uint8_t(pixel >> 8);
-      *bytes++ = uint8_t(pixel);
-    }
-    out.writeExact(row.data(), 1, uint64_t(row.size()));
-  }
-  for (int sample = 0; sample < 3; ++sample) out.writeU16(8);
+  kgr_writeRaster(out, bitmap);
+  if (colour)
+    for (uint32_t sample = 0; sample < samples; ++sample) out.writeU16(8);
   return out;
 }
 
@@ -152,7 +139,7 @@ void kgr_Tiff::readTag(const Entry& entry) {
     case bitsPerSample: {
       krt_require(entry.count == 1 || entry.count == 3);
       const int64_t values = valuesOf(entry, 2 * int64_t(entry.count));
-      for (uint32_t i = 0; i < entry.count; ++i) krt_require(shortAt(values + 2 * i) == 8);
+      for (int64_t i = 0; i < entry.count; ++i) krt_require(shortAt(values + 2 * i) == 8);
       break;
     }
     case compression:
@@ -184,10 +171,10 @@ void kgr_Tiff::readTag(const Entry& entry) {
 // 256 reds, 256 greens, 256 blues, of which the high bytes count.
 void kgr_Tiff::readColours(const Entry& entry) {
   krt_require(entry.count == 3 * 256);
-  const int64_t values = valuesOf(entry, 2 * 3 * 256);
+  const int64_t values = valuesOf(entry, 2 * int64_t(entry.count));
   colours_.setSize(256);
   for (int i = 0; i < 256; ++i) {
-    const auto level = [&](int channel) {
+    const auto level = [&](int64_t channel) {
       return uint32_t(shortAt(values + 2 * (256 * channel + i)) >> 8);
     };
     colours_[i] = level(0) << 16 | level(1) << 8 | level(2);
@@ -205,17 +192,11 @@ void kgr_Tiff::readStrips(kgr_Bitmap& bitmap) const {
     const uint8_t* bytes =
         file_.data() + checked(longAt(strips_.position + 4 * int64_t(strip)), rows * rowBytes);
     for (const int64_t end = y + rows; y < end; ++y, bytes += rowBytes) {
-      if (photometric_ == blackIsZero) {
-        std::memcpy(bitmap.row(int32_t(y)), bytes, size_t(rowBytes));
-        continue;
-      }
-      for (int32_t x = 0; x < bitmap.width; ++x) {
-        const uint8_t* sample = bytes + 3 * int64_t(x);
-        bitmap.setPixel(x, int32_t(y),
-                        photometric_ == palette
-                            ? colours_[bytes[x]]
-                            : uint32_t(sample[0] << 16 | sample[1] << 8 | sample[2]));
-      }
+      if (photometric_ == palette)
+        for (int32_t x = 0; x < bitmap.width; ++x)
+          bitmap.setPixel(x, int32_t(y), colours_[bytes[x]]);
+      else
+        kgr_setRasterRow(bitmap, int32_t(y), bytes);
     }
   }
 }

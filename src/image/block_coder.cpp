@@ -6,8 +6,9 @@ static constexpr int32_t side = 4;
 static constexpr int32_t pixelsPerBlock = side * side;
 static constexpr int32_t maxBytes = 2 + pixelsPerBlock;
 
-// Half a block in one number, its first pixel in the highest byte. Eight pixels of b bits make b whole
-// bytes, so a block in the code is two packed halves, of which a smaller block uses the beginning.
+// Half a block in one number, its first pixel in the highest byte. Eight pixels of b bits make b
+// whole bytes, so a block in the code is two packed halves, of which a smaller block uses the
+// beginning.
 using Half = uint64_t;
 static constexpr Half everyByte = 0x0101010101010101;
 

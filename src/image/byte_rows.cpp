@@ -10,8 +10,8 @@ using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
 #ifdef KIM_AVX2
 static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
 
-[[gnu::target("avx2")]]
-static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out, int32_t count) {
+[[gnu::target("avx2")]] static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out,
+                                                        int32_t count) {
   const __m256i even = _mm256_set1_epi16(0xFF);
   int32_t i = 0;
   for (; i + 32 <= count; i += 32) {
@@ -27,20 +27,20 @@ static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out, int32_t count) 
   return i;
 }
 
-// Eight new columns lie within 16 old ones, since a step is shorter than 2: one load and one shuffle
-// fetch them.
-[[gnu::target("avx2")]]
-static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
-                              float* out) {
-  const int32_t* first = columns.first.data();
+// Eight new columns lie within 16 old ones, since a step is shorter than 2: one load and one
+// shuffle fetch them.
+[[gnu::target("avx2")]] static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth,
+                                                      const kim_AxisTable& columns, float* out) {
+  const int32_t* first = columns.groupFirst.data();
   const uint16_t* pair = columns.groupPairs.data();
   const float* secondWeight = columns.secondWeight.data();
   const __m256i lowByte = _mm256_set1_epi32(0xFF);
   const __m256 whole = _mm256_set1_ps(1);
-  const int32_t count = columns.first.size();
-  int32_t i = 0;
-  for (; i + 8 <= count && first[i] + 16 <= rowWidth; i += 8) {
-    const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + first[i]));
+  int32_t groups = columns.first.size() / 8;
+  while (groups > 0 && first[groups - 1] + 16 > rowWidth) --groups;
+  for (int32_t group = 0; group < groups; ++group) {
+    const int32_t i = 8 * group;
+    const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + first[group]));
     const __m128i order = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pair + i));
     const __m256i pairs = _mm256_cvtepu16_epi32(_mm_shuffle_epi8(pixels, order));
     const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, lowByte));
@@ -49,12 +49,11 @@ static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth, const kim_Ax
     _mm256_storeu_ps(out + i, _mm256_add_ps(_mm256_mul_ps(left, _mm256_sub_ps(whole, weight)),
                                             _mm256_mul_ps(right, weight)));
   }
-  return i;
+  return 8 * groups;
 }
 
-[[gnu::target("avx2")]]
-static int32_t mixRowsWide(const float* a, const float* b, float weightA, float weightB,
-                           uint8_t* out, int32_t count) {
+[[gnu::target("avx2")]] static int32_t mixRowsWide(const float* a, const float* b, float weightA,
+                                                   float weightB, uint8_t* out, int32_t count) {
   const __m256 wideA = _mm256_set1_ps(weightA);
   const __m256 wideB = _mm256_set1_ps(weightB);
   const auto eight = [&](int32_t i) __attribute__((target("avx2"))) {

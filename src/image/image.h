@@ -15,7 +15,7 @@ class kts_IntRect;
 
 class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
  public:
-  kbs_Object& copy(const kbs_Object& other) override;  // from an image of any class, by assign
+  kbs_Object& copy(const kbs_Object& other) override;       // from an image of any class, by assign
   bool operator==(const kbs_Object& other) const override;  // the same class, and equal
   void clear() override = 0;                                // no pixels, no memory
 
@@ -62,7 +62,8 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
   virtual void copy(const kts_Int2DVec& position, const kim_Image& image,
                     const kts_IntRect& section);
 
-  // Becomes the image turned about a pixel, in radians; what leaves on one side enters on the other.
+  // Becomes the image turned about a pixel, in radians; what leaves on one side enters on the
+  // other.
   virtual void rotate(const kim_Image& image, float angle, int32_t x, int32_t y);
   virtual void rotate(const kim_Image& image, float angle, const kts_Int2DVec& centre);
   // Becomes the image seen through a map from its coordinates to the new ones.
@@ -77,7 +78,7 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
 
 // The number of pixels, checked as setSize promises.
 int32_t kim_pixelCount(int32_t width, int32_t height, uint64_t pixelSize);
-// Makes room for pixels that follow in a stream, each of so many bytes in binary form; fatal when the
-// rest of the stream cannot hold them.
+// Makes room for pixels that follow in a stream, each of so many bytes in binary form; fatal when
+// the rest of the stream cannot hold them.
 void kim_setSizeToRead(kim_Image& image, int32_t width, int32_t height, ksm_InStream& in,
                        uint64_t pixelBytes);

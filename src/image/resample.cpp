@@ -7,10 +7,15 @@ kts_Int2DVec kim_sectionSize(const kts_IntRect& section) {
   return {int32_t(width), int32_t(height)};
 }
 
-// Shrinking starts on the first column and steps by the ratio of the sizes; enlarging puts the first
-// and the last new column on the first and the last old one. Positions are sums of steps.
+// Shrinking starts on the first column and steps by the ratio of the sizes; enlarging puts the
+// first and the last new column on the first and the last old one. Positions are sums of steps.
 kim_AxisTable::kim_AxisTable(int32_t from, int32_t to)
-    : first(to), groupPairs(to), firstWeight(to), secondWeight(to), next(from > 1) {
+    : first(to),
+      groupFirst((int64_t(to) + 7) / 8),
+      groupPairs(to),
+      firstWeight(to),
+      secondWeight(to),
+      next(from > 1) {
   const float ratio = float(to) / float(from);
   const float step = ratio < 1 ? 1 / ratio : ratio > 1 ? float(from - 1) / float(to - 1) : 1;
   float position = 0;
@@ -26,7 +31,8 @@ kim_AxisTable::kim_AxisTable(int32_t from, int32_t to)
     } else if (nextPixel > pixel + 1) {  // a hair below the next pixel, and the sum was rounded up
       weight = 1;
     }
-    const int32_t distance = first[i] - first[i & ~7];
+    if ((i & 7) == 0) groupFirst[i / 8] = first[i];
+    const int32_t distance = first[i] - groupFirst[i / 8];
     groupPairs[i] = uint16_t(distance | (distance + 1) << 8);
     firstWeight[i] = 1 - weight;
     secondWeight[i] = weight;

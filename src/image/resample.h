@@ -18,8 +18,8 @@
 // The size of a section; 0 where its maximum lies below its minimum.
 kts_Int2DVec kim_sectionSize(const kts_IntRect& section);
 
-// `count` pixels of a source row from column `x` on; columns outside repeat the row's ends. Pixels of
-// the same type are copied as they are.
+// `count` pixels of a source row from column `x` on; columns outside repeat the row's ends. Pixels
+// of the same type are copied as they are.
 template <class Source, class Pixel, class Convert>
 void kim_copyRow(const Source* row, int32_t rowWidth, int64_t x, int32_t count, Pixel* out,
                  const Convert& convert) {
@@ -62,6 +62,7 @@ struct kim_AxisTable {
   kim_AxisTable(int32_t from, int32_t to);
 
   krt_TmplArr<int32_t> first;
+  krt_TmplArr<int32_t> groupFirst;   // of each group of eight new columns
   krt_TmplArr<uint16_t> groupPairs;  // both, as bytes that count from the first of a group of eight
   krt_TmplArr<float> firstWeight;
   krt_TmplArr<float> secondWeight;
@@ -131,8 +132,12 @@ class kim_SectionScaler {
  public:
   kim_SectionScaler(const kim_PixelImage<Source>& source, const kts_IntRect& section, int32_t width,
                     int32_t height, const Convert& convert)
-      : source_(source), section_(section), convert_(convert), size_(kim_sectionSize(section)),
-        columns_(size_.x, width), rows_(size_.y, height) {}
+      : source_(source),
+        section_(section),
+        convert_(convert),
+        size_(kim_sectionSize(section)),
+        columns_(size_.x, width),
+        rows_(size_.y, height) {}
 
   kts_IntRect covered() const {
     kts_IntRect covered = section_;
@@ -176,7 +181,8 @@ class kim_SectionScaler {
     for (int32_t y = 0; y < target.height(); ++y) {
       const Mixed* first = mixedAt(rows.first[y]);
       const Mixed* second = mixedAt(rows.first[y] + rows.next);
-      Rules::mixRows(first, second, rows.firstWeight[y], rows.secondWeight[y], target.row(y), width);
+      Rules::mixRows(first, second, rows.firstWeight[y], rows.secondWeight[y], target.row(y),
+                     width);
     }
   }
 
@@ -206,8 +212,8 @@ class kim_SectionScaler {
   }
 
   const Pixel* wholeRow(int32_t y, Pixel* out) {
-    const int64_t sourceRow = std::clamp<int64_t>(int64_t(section_.vecMin.y) + y, 0,
-                                                  source_.height() - 1);
+    const int64_t sourceRow =
+        std::clamp<int64_t>(int64_t(section_.vecMin.y) + y, 0, source_.height() - 1);
     const Source* row = source_.row(int32_t(sourceRow));
     if constexpr (std::is_same_v<Source, Pixel>) {
       if (section_.vecMin.x >= 0 && section_.vecMax.x <= source_.width())
@@ -236,6 +242,9 @@ template <class Rules, class Source, class Convert>
 kts_IntRect kim_scaleSection(const kim_PixelImage<Source>& source, const kts_IntRect& section,
                              kim_PixelImage<typename Rules::Pixel>& target, int32_t width,
                              int32_t height, const Convert& convert) {
+  const kts_Int2DVec size = kim_sectionSize(section);
+  // No section that could not be an image.
+  kim_pixelCount(size.x, size.y, sizeof(typename Rules::Pixel));
   kim_SectionScaler<Rules, Source, Convert> scaler(source, section, width, height, convert);
   target.setSize(width, height);
   scaler.run(target);
@@ -248,11 +257,12 @@ kts_IntRect kim_scaleSection(const kim_PixelImage<Source>& source, const kts_Int
 inline float kim_wrap(float position, float length) {
   if (position < 0) position = std::fmod(position, length) + length;
   if (position >= length) position = std::fmod(position, length);
-  return position >= 0 && position < length ? position : 0;  // also for a position that is no number
+  const bool inside = position >= 0 && position < length;  // false for what is no number
+  return inside ? position : 0;
 }
 
-// The target becomes the source turned about (centreX, centreY); it must be another image. The rules
-// offer
+// The target becomes the source turned about (centreX, centreY); it must be another image. The
+// rules offer
 //   static constexpr bool centreInside;    a centre outside is moved into the picture first
 //   static Pixel turned(float top, float bottom, float y);
 // for the values between the columns of two rows, the lower one weighted with y already.
@@ -303,7 +313,9 @@ template <class Rules, class Pixel>
 class kim_Sampler {
  public:
   explicit kim_Sampler(const kim_PixelImage<Pixel>& source)
-      : pixels_(source.data()), width_(source.width()), lastX_(source.width() - 1),
+      : pixels_(source.data()),
+        width_(source.width()),
+        lastX_(source.width() - 1),
         lastY_(source.height() - 1) {}
 
   Pixel operator()(float px, float py) const {

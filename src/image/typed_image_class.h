@@ -1,5 +1,5 @@
-// The bodies of kim_TypedImage. Only the sources of image classes include this. Each specialises the
-// traits of its class, then names the class with KIM_TYPED_IMAGE. Traits hold
+// The bodies of kim_TypedImage. Only the sources of image classes include this. Each specialises
+// the traits of its class, then names the class with KIM_TYPED_IMAGE. Traits hold
 //
 //   struct Convert : kim_From<uint8_t, float> {     the pixels that assign takes
 //     int32_t operator()(uint8_t pixel) const;      and what they become
@@ -39,9 +39,9 @@ struct kim_From {
   template <class Use>
   static void visit(const kim_Image& image, const Use& use) {
     const int32_t type = image.type();
-    const bool known =
-        ((type == kim_pixelType<Pixels> &&
-          (use(static_cast<const kim_PixelImage<Pixels>&>(image)), true)) || ...);
+    const bool known = ((type == kim_pixelType<Pixels> &&
+                         (use(static_cast<const kim_PixelImage<Pixels>&>(image)), true)) ||
+                        ...);
     krt_require(known);
   }
 };
@@ -265,6 +265,6 @@ ksm_InStream& kim_TypedImage<Self, Pixel>::read(ksm_InStream& in) {
   return in;
 }
 
-#define KIM_TYPED_IMAGE(Self, Pixel)       \
-  KBS_CLASS(Self, kim_PixelImage<Pixel>);  \
+#define KIM_TYPED_IMAGE(Self, Pixel)      \
+  KBS_CLASS(Self, kim_PixelImage<Pixel>); \
   template class kim_TypedImage<Self, Pixel>

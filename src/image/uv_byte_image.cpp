@@ -26,12 +26,11 @@ void kim_UVByteImage::copy(int32_t x, int32_t y, const kim_Image& image,
   if (image.size() == 0) return;
   krt_require(&image != this);
   const kts_Int2DVec size = kim_sectionSize(section);
-  if ((x < 0 && int64_t(x) + size.x <= 0) || x >= width() ||
-      (y < 0 && int64_t(y) + size.y <= 0) || y >= height()) {
-    krt_warning(
-        "%s:\nno section shared by destination and source rectangle",
-        "void kim_UVByteImage::copy( int32 xA, int32 yA, const kim_Image& imageA, const "
-        "kts_IntRect& sectionA )");
+  if ((x < 0 && int64_t(x) + size.x <= 0) || x >= width() || (y < 0 && int64_t(y) + size.y <= 0) ||
+      y >= height()) {
+    krt_warning("%s:\nno section shared by destination and source rectangle",
+                "void kim_UVByteImage::copy( int32 xA, int32 yA, const kim_Image& imageA, const "
+                "kts_IntRect& sectionA )");
     return;
   }
   kim_TypedImage::copy(x, y, image, section);

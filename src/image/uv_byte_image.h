@@ -1,4 +1,5 @@
-// The colour of a picture beside its grey image: a pair (u, v) of bytes a pixel, (128, 128) is grey.
+// The colour of a picture beside its grey image: a pair (u, v) of bytes a pixel, (128, 128) is
+// grey.
 #pragma once
 
 #include "image/typed_image.h"

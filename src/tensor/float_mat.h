@@ -30,6 +30,8 @@ class kts_FloatMat : public kbs_ObjectImpl<kts_FloatMat, kts_FloatVecArr> {
   kts_FloatMat inverse(bool* ok = nullptr) const;
   void invert(bool* ok = nullptr);
   kts_FloatVec solve(const kts_FloatVec& b, bool* ok = nullptr) const;  // x with this * x = b
+  // The same for each column of b, in one elimination. A square matrix with as many rows as b.
+  kts_FloatMat solve(kts_FloatMat b, bool* ok = nullptr) const;
 
   // The lower triangular factor L of a symmetric positive definite matrix L * transposed L, and
   // the inverses of triangular matrices. cholesky and upperInverse only ever clear `ok`, so that

@@ -86,3 +86,12 @@ kts_FloatVec kts_FloatMat::solve(const kts_FloatVec& b, bool* ok) const {
   for (int32_t i = 0; i < width(); ++i) x[i] = right[i][0];
   return x;
 }
+
+kts_FloatMat kts_FloatMat::solve(kts_FloatMat b, bool* ok) const {
+  requireSquare();
+  b.requireRectangular();
+  krt_require(b.height() == height());
+  const bool regular = eliminate(*this, height(), b);
+  if (ok) *ok = regular;
+  return b;
+}

@@ -8,6 +8,7 @@
 #include "graphics/graphics.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/messages.h"
+#include "support/fingerprints.h"
 
 namespace {
 
@@ -41,8 +42,8 @@ using Pixels = std::vector<uint32_t>;
 TEST(Bitmap, PadsItsRows) {
   const struct {
     int32_t type, width, exponent, stride;
-  } cases[] = {{kgr_BIT_MASK, 10, 2, 4},      {kgr_BIT_MASK, 10, 0, 2}, {kgr_BYTE_GRAY, 3, 2, 4},
-               {kgr_BYTE_GRAY, 3, 0, 3},      {kgr_LONG_RGB, 3, 2, 12}, {kgr_SHORT_565_RGB, 3, 2, 8},
+  } cases[] = {{kgr_BIT_MASK, 10, 2, 4},    {kgr_BIT_MASK, 10, 0, 2}, {kgr_BYTE_GRAY, 3, 2, 4},
+               {kgr_BYTE_GRAY, 3, 0, 3},    {kgr_LONG_RGB, 3, 2, 12}, {kgr_SHORT_565_RGB, 3, 2, 8},
                {kgr_SHORT_555_RGB, 3, 0, 6}};
   for (const auto& c : cases) {
     kgr_Bitmap bitmap;
@@ -56,10 +57,14 @@ TEST(Bitmap, RefusesShapesThatDoNotFit) {
   const struct {
     int32_t type, width, height, exponent;
   } cases[] = {{kgr_LONG_RGB, 65536, 65536, 2},  // 0 bytes in 32 bits
-               {kgr_LONG_RGB, 32768, 32768, 2}, {kgr_BYTE_GRAY, INT32_MAX, 1, 2},
-               {kgr_BYTE_GRAY, -1, 1, 2},       {kgr_BYTE_GRAY, 1, -1, 2},
-               {kgr_BYTE_GRAY, 1, 1, 29},       {kgr_BYTE_GRAY, 1, 1, -1},
-               {6, 1, 1, 2},                    {-1, 1, 1, 2}};
+               {kgr_LONG_RGB, 32768, 32768, 2},
+               {kgr_BYTE_GRAY, INT32_MAX, 1, 2},
+               {kgr_BYTE_GRAY, -1, 1, 2},
+               {kgr_BYTE_GRAY, 1, -1, 2},
+               {kgr_BYTE_GRAY, 1, 1, 29},
+               {kgr_BYTE_GRAY, 1, 1, -1},
+               {6, 1, 1, 2},
+               {-1, 1, 1, 2}};
   for (const auto& c : cases)
     EXPECT_EXIT(kgr_Bitmap().create(c.type, c.width, c.height, c.exponent),
                 testing::ExitedWithCode(1), "fatal error");
@@ -92,13 +97,11 @@ TEST(PixelTypes, ConvertColours) {
     int32_t type;
     uint8_t r, g, b, a;
     uint32_t pixel;
-  } packed[] = {{kgr_BIT_MASK, 128, 128, 128, 0, 0},
-                {kgr_BIT_MASK, 129, 128, 128, 0, 1},
-                {kgr_BYTE_GRAY, 255, 255, 254, 0, 254},
-                {kgr_SHORT_555_RGB, 255, 0, 255, 0, 0x7C1F},
-                {kgr_SHORT_565_RGB, 0, 255, 0, 0, 0x7E0},
-                {kgr_LONG_RGB, 1, 2, 3, 4, 0x010203},
-                {kgr_LONG_ARGB, 1, 2, 3, 200, 0xC8010203}};
+  } packed[] = {
+      {kgr_BIT_MASK, 128, 128, 128, 0, 0},      {kgr_BIT_MASK, 129, 128, 128, 0, 1},
+      {kgr_BYTE_GRAY, 255, 255, 254, 0, 254},   {kgr_SHORT_555_RGB, 255, 0, 255, 0, 0x7C1F},
+      {kgr_SHORT_565_RGB, 0, 255, 0, 0, 0x7E0}, {kgr_LONG_RGB, 1, 2, 3, 4, 0x010203},
+      {kgr_LONG_ARGB, 1, 2, 3, 200, 0xC8010203}};
   for (const auto& c : packed)
     EXPECT_EQ(kgr_rgbaToPixel(c.type, c.r, c.g, c.b, c.a), c.pixel) << c.type;
   EXPECT_EQ(kgr_pixelToRGB(kgr_SHORT_565_RGB, 0xFFFF), (kbs_RGB{248, 252, 248}));
@@ -191,12 +194,9 @@ TEST(Drawing, MovesOverlappingBlocks) {
   const struct {
     int32_t deltaX, deltaY;
     Pixels expected;
-  } cases[] = {{1, 0, {1, 1, 2, 4, 4, 5, 7, 7, 8}},
-               {-1, 0, {2, 3, 3, 5, 6, 6, 8, 9, 9}},
-               {0, 1, {1, 2, 3, 1, 2, 3, 4, 5, 6}},
-               {0, -1, {4, 5, 6, 7, 8, 9, 7, 8, 9}},
-               {-1, -1, {5, 6, 3, 8, 9, 6, 7, 8, 9}},
-               {INT32_MAX, 0, {1, 2, 3, 4, 5, 6, 7, 8, 9}}};
+  } cases[] = {{1, 0, {1, 1, 2, 4, 4, 5, 7, 7, 8}},   {-1, 0, {2, 3, 3, 5, 6, 6, 8, 9, 9}},
+               {0, 1, {1, 2, 3, 1, 2, 3, 4, 5, 6}},   {0, -1, {4, 5, 6, 7, 8, 9, 7, 8, 9}},
+               {-1, -1, {5, 6, 3, 8, 9, 6, 7, 8, 9}}, {INT32_MAX, 0, {1, 2, 3, 4, 5, 6, 7, 8, 9}}};
   for (const auto& c : cases) {
     kgr_Bitmap bitmap = bitmapOf(kgr_SHORT_555_RGB, 3, {1, 2, 3, 4, 5, 6, 7, 8, 9});
     bitmap.move(0, 0, 3, 3, c.deltaX, c.deltaY);
@@ -336,6 +336,27 @@ TEST(Sections, Interpolate) {
             (Pixels{0, 0, 1, 1}));
   EXPECT_EXIT(scaled(kgr_BYTE_GRAY, 1, 1, bitmapOf(kgr_LONG_RGB, 1, {0})),
               testing::ExitedWithCode(1), "fatal error");
+}
+
+TEST(Sections, HaveTheSamePixelsEverywhere) {
+  for (int32_t type = kgr_BIT_MASK; type <= kgr_LONG_ARGB; ++type) {
+    Pixels noise(37 * 29);
+    uint32_t value = 1;
+    for (uint32_t& pixel : noise) pixel = value = value * 1664525 + 1013904223;
+    if (type == kgr_BIT_MASK)
+      for (uint32_t& pixel : noise) pixel = pixel >> 31;
+    const kgr_Bitmap source = bitmapOf(type, 37, noise);
+    kgr_Bitmap bitmap = bitmapOf(type, 100, Pixels(100 * 60));
+    bitmap.copySection(1, 2, 61, 17, source, 3, 1, 30, 27);
+    bitmap.copySectionBilinear(5, 20, 83, 40, source, 0, 0, 37, 29);
+    if (type != kgr_BIT_MASK) {
+      bitmap.drawLine(-7, 3, 120, 51, 0x5A5A5A5A);
+      bitmap.drawOval(11, 5, 72, 49, 0xA5A5A5A5);
+    }
+    const Pixels pixels = pixelsOf(bitmap);
+    expectBits("bitmap sections, pixel type " + std::to_string(type), pixels.data(),
+               int64_t(pixels.size()));
+  }
 }
 
 class Target : public kgr_Graphics {

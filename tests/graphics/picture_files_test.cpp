@@ -1,10 +1,14 @@
 // Picture files as other programs write them, read into bitmaps, and ours as they read them.
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -14,6 +18,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "kernel/runtime/messages.h"
+#include "support/test_files.h"
 
 namespace {
 
@@ -41,8 +46,7 @@ kgr_Bitmap bitmapOf(int32_t type, Scene scene, int32_t width = 13, int32_t heigh
   kgr_Bitmap bitmap;
   bitmap.create(type, width, height, 2);
   for (int32_t y = 0; y < height; ++y)
-    for (int32_t x = 0; x < width; ++x)
-      bitmap.setPixel(x, y, scene(uint32_t(x), uint32_t(y)));
+    for (int32_t x = 0; x < width; ++x) bitmap.setPixel(x, y, scene(uint32_t(x), uint32_t(y)));
   return bitmap;
 }
 
@@ -70,9 +74,6 @@ kgr_Bitmap readBack(const std::string& bytes, int32_t mode) {
   return bitmap;
 }
 
-const std::filesystem::path pictures =
-    std::filesystem::path(__FILE__).parent_path().parent_path() / "data/pictures";
-
 TEST(PictureFiles, ReadWhatOtherProgramsWrite) {
   const struct {
     const char* name;
@@ -96,12 +97,54 @@ TEST(PictureFiles, ReadWhatOtherProgramsWrite) {
   const Warnings guard;
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);
-    ksm_FileInStream in((pictures / file.name).c_str(), ksm_DETECT);
+    ksm_FileInStream in(testPath(std::string("data/pictures/") + file.name).c_str(), ksm_DETECT);
     kgr_Bitmap bitmap;
     bitmap.read(in);
     expectSame(bitmap, bitmapOf(file.type, file.scene));
   }
   EXPECT_EQ(warningCount, 0);
+}
+
+// Damaged headers may promise gigabytes of pixels; filling them with zeros would take long.
+void limitMemory() {
+  uint64_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  const rlim_t most = rlim_t(pages * uint64_t(sysconf(_SC_PAGESIZE)) + (1u << 26));
+  const rlimit limit = {most, most};
+  setrlimit(RLIMIT_AS, &limit);
+}
+
+// Whatever the bytes are: a bitmap comes out, or the fatal path ends the read. IDREL_DAMAGES=1000
+// makes a long run.
+TEST(PictureFiles, SurviveDamage) {
+  const char* wanted = std::getenv("IDREL_DAMAGES");
+  const uint32_t damages = wanted ? uint32_t(std::atoi(wanted)) : 8;
+  for (const auto& file : std::filesystem::directory_iterator(testPath("data/pictures"))) {
+    const std::string bytes = readFile(file.path());
+    int32_t mode = 0;
+    ASSERT_TRUE(ksm_imageFormatOfName(file.path().extension().c_str() + 1, mode));
+    for (uint32_t seed = 0; seed < damages; ++seed) {
+      const pid_t child = fork();
+      if (child == 0) {
+        if (!std::freopen("/dev/null", "w", stderr)) std::abort();
+        limitMemory();
+        std::mt19937 random(seed);
+        std::string damaged = bytes;
+        // TIFF files have their directory at the end, the others begin with their header.
+        const size_t head = mode == ksm_TIFF ? bytes.size() : std::min<size_t>(bytes.size(), 60);
+        for (uint32_t n = 1 + random() % 4; n > 0; --n) {
+          constexpr uint8_t values[] = {0, 1, 2, 4, 8, 0x7F, 0x80, 0xFF, '0', '9', ' ', '#'};
+          damaged[random() % head] = char(values[random() % std::size(values)]);
+        }
+        if (random() % 4 == 0) damaged.resize(random() % bytes.size());
+        const kgr_Bitmap bitmap = readBack(damaged, mode);
+        _exit(bitmap.size() == bitmap.stride * bitmap.height ? 0 : 2);
+      }
+      int status = 0;
+      waitpid(child, &status, 0);
+      EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) < 2) << file.path() << ", " << seed;
+    }
+  }
 }
 
 TEST(PictureFiles, KeepPixelsOfEveryWidth) {
@@ -143,9 +186,9 @@ TEST(PictureFiles, OpenInOtherPrograms) {
     SCOPED_TRACE(c.command);
     const bool isGray = c.type == kgr_BYTE_GRAY;
     const kgr_Bitmap bitmap = bitmapOf(c.type, isGray ? gray : colours);
-    std::ofstream(name, std::ios::binary) << written(bitmap, c.mode);
-    const krt_String command = krt_String().format(
-        (std::string(c.command) + " 2>/dev/null").c_str(), name.c_str());
+    writeFile(name, written(bitmap, c.mode));
+    const krt_String command =
+        krt_String().format((std::string(c.command) + " 2>/dev/null").c_str(), name.c_str());
     FILE* pipe = popen(command.c_str(), "r");
     std::string output;
     for (int byte; (byte = fgetc(pipe)) != EOF;) output += char(byte);
@@ -153,13 +196,13 @@ TEST(PictureFiles, OpenInOtherPrograms) {
     expectSame(readBack(output, isGray ? ksm_PGM : ksm_PPM), bitmap);
     ++opened;
   }
-  std::filesystem::remove(name);
+  std::remove(name.c_str());
   if (!opened) GTEST_SKIP() << "none of the programs is installed";
 }
 
 std::string number(uint32_t value, int bytes) {
   std::string text;
-  for (int i = 0; i < bytes; ++i) text += char(value >> 8 * i);
+  for (int i = 0; i < bytes; ++i) text += i < 4 ? char(value >> 8 * i) : 0;
   return text;
 }
 
@@ -172,8 +215,8 @@ std::string bmpHeader(int32_t width, int32_t height, int bits, uint32_t coloursU
 
 TEST(BmpFiles, ReadShortPalettesAndGaps) {
   const std::string palette = number(0x112233, 4) + number(0x445566, 4) + number(0x778899, 4);
-  const kgr_Bitmap bitmap =
-      readBack(bmpHeader(3, 1, 8, 3, 54 + 12 + 5) + palette + "?????" + number(0x020100, 4), ksm_BMP);
+  const kgr_Bitmap bitmap = readBack(
+      bmpHeader(3, 1, 8, 3, 54 + 12 + 5) + palette + "?????" + number(0x020100, 4), ksm_BMP);
   EXPECT_EQ(bitmap.pixel(0, 0), 0x112233u);
   EXPECT_EQ(bitmap.pixel(1, 0), 0x445566u);
   EXPECT_EQ(bitmap.pixel(2, 0), 0x778899u);
@@ -220,8 +263,8 @@ TEST(PictureFiles, FillMissingRowsWithZeros) {
 }
 
 TEST(PnmFiles, ReadHeaders) {
-  for (const char* header : {"P5 6 1 255\n", "p5\n6 1\n255\n", "P5\r\n6 1\r\n255\r\n", "P5 6 1 255\r",
-                             "P5\n# a note\n6 1 65535\n"})
+  for (const char* header : {"P5 6 1 255\n", "p5\n6 1\n255\n", "P5\r\n6 1\r\n255\r\n",
+                             "P5 6 1 255\r", "P5\n# a note\n6 1 65535\n"})
     EXPECT_EQ(readBack(std::string(header) + "abcdef", ksm_PGM).pixel(5, 0), uint32_t('f'))
         << header;
   EXPECT_EQ(readBack("P5 1# more\n0 1 255\n0123456789", ksm_PGM).width, 10);
@@ -249,19 +292,19 @@ TEST(PictureFiles, RefuseWhatTheyCannotRead) {
       {"BM", ksm_BMP},
       {tiff.substr(0, tiff.size() - 1), ksm_TIFF},
       {tiff.substr(0, 60), ksm_TIFF},
-      {patched(0, 14), ksm_TIFF},          // wider than its pixels
+      {patched(0, 14), ksm_TIFF},  // wider than its pixels
       {patched(0, 0x80000000), ksm_TIFF},
-      {patched(2, 16), ksm_TIFF},          // bits of a sample
-      {patched(3, 5), ksm_TIFF},           // compressed
-      {patched(4, 0), ksm_TIFF},           // white is zero
-      {patched(5, 123), ksm_TIFF},         // pixels beyond the end
+      {patched(2, 16), ksm_TIFF},   // bits of a sample
+      {patched(3, 5), ksm_TIFF},    // compressed
+      {patched(4, 0), ksm_TIFF},    // white is zero
+      {patched(5, 123), ksm_TIFF},  // pixels beyond the end
       {patched(5, 0xFFFFFFFF), ksm_TIFF},
-      {patched(5, 20), ksm_TIFF},          // pixels in the directory
-      {patched(6, 0), ksm_TIFF},           // no rows in a strip
-      {patched(6, 4), ksm_TIFF},           // a row that no strip holds
-      {retagged(0, 300), ksm_TIFF},        // no width
-      {retagged(5, 300), ksm_TIFF},        // no strips
-      {retagged(7, 300), ksm_TIFF},        // no byte counts
+      {patched(5, 20), ksm_TIFF},    // pixels in the directory
+      {patched(6, 0), ksm_TIFF},     // no rows in a strip
+      {patched(6, 4), ksm_TIFF},     // a row that no strip holds
+      {retagged(0, 300), ksm_TIFF},  // no width
+      {retagged(5, 300), ksm_TIFF},  // no strips
+      {retagged(7, 300), ksm_TIFF},  // no byte counts
       {"", ksm_JPEG},
       {"", ksm_BINARY_4},
   };
@@ -319,12 +362,12 @@ TEST(BitmapForms, RefuseDamagedData) {
   EXPECT_EXIT(readBack("kgr_Bitmap version = 1.01", ksm_TEXT), testing::ExitedWithCode(1),
               "fatal error");
   const std::string binary = written(bitmapOf(kgr_LONG_RGB, colours), ksm_BINARY);
-  EXPECT_EXIT(readBack(binary.substr(0, binary.size() - 1), ksm_BINARY),
-              testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(readBack(number(100, 4) + number(65536, 4) + number(65536, 4) + number(4, 4) +
-                           number(2, 4),
-                       ksm_BINARY),
-              testing::ExitedWithCode(1), "fatal error");
+  EXPECT_EXIT(readBack(binary.substr(0, binary.size() - 1), ksm_BINARY), testing::ExitedWithCode(1),
+              "fatal error");
+  EXPECT_EXIT(
+      readBack(number(100, 4) + number(65536, 4) + number(65536, 4) + number(4, 4) + number(2, 4),
+               ksm_BINARY),
+      testing::ExitedWithCode(1), "fatal error");
 }
 
 }  // namespace

@@ -41,8 +41,10 @@ TEST(ImageStream, CodesGreyBlocks) {
   };
   for (const auto& c : cases) {
     const auto image = imageOf<kim_ByteImage>(c.width, c.height, c.pixels);
-    const Bytes body = Bytes{101, 0, 0, 0, 2, uint8_t(c.width), 0, uint8_t(c.height), 0,
-                             uint8_t(c.code.size()), 0, 0, 0} + c.code;
+    const Bytes body =
+        Bytes{101, 0, 0, 0, 2, uint8_t(c.width), 0, uint8_t(c.height), 0, uint8_t(c.code.size()),
+              0,   0, 0} +
+        c.code;
     EXPECT_EQ(written(image, ksm_BINARY), header + body);
     EXPECT_TRUE(readBack<kim_ByteImage>(header + body, ksm_BINARY) == image);
   }
@@ -99,7 +101,8 @@ TEST(ImageStream, TextFormsLookLikeThis) {
 
 TEST(ImageStream, OldFormsAreRead) {
   kim_ByteImage image;
-  image.readFromString("kim_ByteImage kim_ByteImage version = 1.00\nwidth = 2\nheight = 1\n300 -1 \n");
+  image.readFromString(
+      "kim_ByteImage kim_ByteImage version = 1.00\nwidth = 2\nheight = 1\n300 -1 \n");
   EXPECT_EQ(pixelsOf(image), (Bytes{44, 255}));
   const Bytes raw = header + Bytes{100, 0, 0, 0, 2, 0, 0, 0, 1, 0, 0, 0, 7, 8};
   EXPECT_EQ(pixelsOf(readBack<kim_ByteImage>(raw, ksm_BINARY)), (Bytes{7, 8}));

@@ -40,22 +40,22 @@ struct Reference {
       if (work.width() & 1) section.vecMax.x -= unit;
       Image next(work.width() / 2, work.height());
       for (int32_t y = 0; y < next.height(); ++y)
-        for (int32_t x = 0; x < next.width(); ++x) next(x, y) = half(work(2 * x, y), work(2 * x + 1, y));
+        for (int32_t x = 0; x < next.width(); ++x)
+          next(x, y) = half(work(2 * x, y), work(2 * x + 1, y));
       work = next;
     }
     for (int32_t unit = 1; 2 * height <= work.height(); unit *= 2) {
       if (work.height() & 1) section.vecMax.y -= unit;
       Image next(work.width(), work.height() / 2);
       for (int32_t y = 0; y < next.height(); ++y)
-        for (int32_t x = 0; x < next.width(); ++x) next(x, y) = half(work(x, 2 * y), work(x, 2 * y + 1));
+        for (int32_t x = 0; x < next.width(); ++x)
+          next(x, y) = half(work(x, 2 * y), work(x, 2 * y + 1));
       work = next;
     }
     result = work;
     if (work.width() == width && work.height() == height) return section;
     result.setSize(width, height);
-    const auto at = [&](int32_t x, int32_t y) {
-      return x < 0 || y < 0 ? 0.0f : float(work(x, y));
-    };
+    const auto at = [&](int32_t x, int32_t y) { return x < 0 || y < 0 ? 0.0f : float(work(x, y)); };
     float py = 0;
     for (int32_t y = 0; y < height; ++y, py += step(work.height(), height)) {
       int32_t iy;
