@@ -74,8 +74,9 @@ class Histogram {
 };
 
 #ifdef KIM_WIDE_TABLES
-[[gnu::target("avx512bw,avx512vbmi")]]
-int64_t lookUp64(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
+[[gnu::target("avx512bw,avx512vbmi")]] int64_t lookUp64(const uint8_t (&table)[256],
+                                                        const uint8_t* in, uint8_t* out,
+                                                        int64_t count) {
   __m512i parts[4];
   for (int k = 0; k < 4; ++k) parts[k] = _mm512_loadu_si512(table + 64 * k);
   int64_t i = 0;
@@ -89,8 +90,8 @@ int64_t lookUp64(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, i
 }
 
 // Looks the low four bits up in all sixteen parts of the table, then lets the high ones choose.
-[[gnu::target("avx2")]]
-int64_t lookUp32(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
+[[gnu::target("avx2")]] int64_t lookUp32(const uint8_t (&table)[256], const uint8_t* in,
+                                         uint8_t* out, int64_t count) {
   __m256i parts[16];
   for (int k = 0; k < 16; ++k)
     parts[k] = _mm256_broadcastsi128_si256(
@@ -123,9 +124,11 @@ void lookUp(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_
   for (; i < count; ++i) out[i] = table[in[i]];
 }
 
-// Writes the source's grey form into the target with the levels that `select` gave to the histogram.
+// Writes the source's grey form into the target with the levels that `select` gave to the
+// histogram.
 template <class Select>
-void equalizeBy(const kim_Image& source, kim_Image& target, int64_t selected, const Select& select) {
+void equalizeBy(const kim_Image& source, kim_Image& target, int64_t selected,
+                const Select& select) {
   kim_PixelImage<uint8_t>& out = kim_pixels<uint8_t>(target);
   kim_ByteImage converted;
   if (source.type() != kim_BYTE_IMAGE) converted.assign(source);
