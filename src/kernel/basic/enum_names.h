@@ -18,8 +18,8 @@ class kbs_EnumNames {
   template <size_t N>
   constexpr explicit kbs_EnumNames(const kbs_EnumName (&rows)[N]) : rows_(rows), count_(N) {}
 
-  const char* name(int32_t value) const;     // fatal for a value without a name
-  int32_t value(const char* name) const;     // fatal for an unknown name
+  const char* name(int32_t value) const;  // fatal for a value without a name
+  int32_t value(const char* name) const;  // fatal for an unknown name
   ksm_OutStream& write(ksm_OutStream& out, int32_t value) const;
   ksm_InStream& read(ksm_InStream& in, int32_t& value) const;
 

@@ -29,11 +29,11 @@ int32_t kbs_FieldIo::valueVersion(int32_t newest) {
 void kbs_FieldIo::label(const char* text) {
   if (!isText()) return;
   if (out_) return out_->writeText(text);
-  krt_String keyword(text);
-  int32_t length = keyword.length();
-  while (length > 0 && (text[length - 1] == ' ' || text[length - 1] == '\t')) --length;
-  while (*text == ' ') ++text, --length;  // blanks before a label are skipped like any others
-  in_->expectKeyword(krt_String(text, length).c_str());
+  std::string_view keyword = text;
+  while (!keyword.empty() && keyword.front() == ' ') keyword.remove_prefix(1);
+  while (!keyword.empty() && (keyword.back() == ' ' || keyword.back() == '\t'))
+    keyword.remove_suffix(1);
+  in_->expectKeyword(keyword);
 }
 
 void kbs_FieldIo::exactLabel(const char* text) {

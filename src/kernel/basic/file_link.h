@@ -15,9 +15,9 @@ class kbs_FileLink {
   // Takes the name and, when it begins with "./", the directory it is relative to. Loads nothing.
   void setName(const krt_String& name, const char* directory = nullptr);
   void setFileName(const char* name);  // and loads the object
-  void load();          // along "KPL_PATH"; an empty file gives no object
+  void load();                         // along "KPL_PATH"; an empty file gives no object
   kbs_Object* loaded();  // the object, loaded first when only a name is there; or null
-  void makeInline();    // loads everything below and forgets the names
+  void makeInline();     // loads everything below and forgets the names
 
   // The name as it stands, up to the line end, in every mode.
   ksm_OutStream& writeFileName(ksm_OutStream& out) const;
@@ -33,7 +33,8 @@ using kbs_ObjectFileLink = kbs_FileLink;
 
 // Begins with "./": relative to the file that names it.
 bool kbs_explicitLocalPath(const char* path);
-// Where the file of that name is: under the directory when it is local to it, else along "KPL_PATH".
+// Where the file of that name is: under the directory when it is local to it, else along
+// "KPL_PATH".
 kbs_String kbs_resolveFile(const char* name, const char* directory);
 
 // The older form of a link: "data:" and the object, or "file =" and the name.

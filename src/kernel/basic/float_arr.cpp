@@ -25,7 +25,9 @@ void kbs_FloatArr::setReal(const kbs_ComplexArr& other) {
   convertFrom(other, [](const kbs_Complex& v) { return v.re; });
 }
 
-bool kbs_FloatArr::approxEqual(const kbs_FloatArr& other) const { return kts_allNear(*this, other); }
+bool kbs_FloatArr::approxEqual(const kbs_FloatArr& other) const {
+  return kts_allNear(*this, other);
+}
 
 int32_t kbs_FloatArr::countGreater(float value) const {
   return int32_t(std::count_if(begin(), end(), [=](float v) { return v > value; }));

@@ -45,7 +45,9 @@ void kbs_heapSort(Value* values, int32_t n, const Above& above, Index* indices =
 template <class Value, class Index = int32_t>
 void kbs_heapSort(Value* values, int32_t n, int32_t order, Index* indices = nullptr) {
   if (order == 0)
-    kbs_heapSort(values, n, [](const Value& a, const Value& b) { return a > b; }, indices);
+    kbs_heapSort(
+        values, n, [](const Value& a, const Value& b) { return a > b; }, indices);
   if (order == 1)
-    kbs_heapSort(values, n, [](const Value& a, const Value& b) { return b > a; }, indices);
+    kbs_heapSort(
+        values, n, [](const Value& a, const Value& b) { return b > a; }, indices);
 }

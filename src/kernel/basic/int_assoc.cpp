@@ -13,8 +13,8 @@ void insertAt(kbs_IntArr& array, int32_t position, int32_t value) {
 }  // namespace
 
 int32_t kbs_IntAssoc::position(const krt_String& name) const {
-  return kbs_String::sortedPosition(
-      name, size(), [&](int32_t i) -> const krt_String& { return names_[i]; });
+  return kbs_String::sortedPosition(name, size(),
+                                    [&](int32_t i) -> const krt_String& { return names_[i]; });
 }
 
 bool kbs_IntAssoc::find(const krt_String& name, int32_t& id) const {

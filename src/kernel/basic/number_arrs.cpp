@@ -30,7 +30,8 @@ kbs_Object& kbs_DoubleArr::copy(const kbs_Object& other) {
   else if (const auto* complexes = kbs_maybe<kbs_ComplexArr>(&other))
     setAbs(*complexes);
   else
-    convertFrom(kbs_as<kbs_AbsPhaseArr>(other), [](const kbs_AbsPhase& v) { return double(v.abs); });
+    convertFrom(kbs_as<kbs_AbsPhaseArr>(other),
+                [](const kbs_AbsPhase& v) { return double(v.abs); });
   return *this;
 }
 

@@ -62,12 +62,11 @@ struct kbs_Complex {
 
   kbs_Complex() = default;
   constexpr kbs_Complex(float real, float imaginary) : re(real), im(imaginary) {}
-  explicit kbs_Complex(const kbs_AbsPhase& a) : re(a.abs * a.phase.cos()), im(a.abs * a.phase.sin()) {}
+  explicit kbs_Complex(const kbs_AbsPhase& a)
+      : re(a.abs * a.phase.cos()), im(a.abs * a.phase.sin()) {}
 
   // The magnitude, computed in double and rounded to float.
-  float abs() const {
-    return float(std::sqrt(double(re) * double(re) + double(im) * double(im)));
-  }
+  float abs() const { return float(std::sqrt(double(re) * double(re) + double(im) * double(im))); }
 
   bool operator==(const kbs_Complex&) const = default;
   ksm_OutStream& write(ksm_OutStream& out) const;  // text: "( 1 + i-2 )"

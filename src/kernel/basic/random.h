@@ -3,5 +3,5 @@
 
 #include <cstdint>
 
-uint32_t kbs_nextRandom(uint32_t state);    // 1 to 2147483646
+uint32_t kbs_nextRandom(uint32_t state);  // 1 to 2147483646
 double kbs_nextRandomUnit(double state);  // the same as a fraction of 2147483647

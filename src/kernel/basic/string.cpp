@@ -46,7 +46,8 @@ krt_String& krt_String::replaceAll(const krt_String& from, const krt_String& to)
 int krt_String::compare(const krt_String& a, const krt_String& b) {
   const int32_t shorter = std::min(a.length(), b.length());
   for (int32_t i = 0; i < shorter; ++i)
-    if (a[i] != b[i]) return static_cast<signed char>(a[i]) < static_cast<signed char>(b[i]) ? -1 : 1;
+    if (a[i] != b[i])
+      return static_cast<signed char>(a[i]) < static_cast<signed char>(b[i]) ? -1 : 1;
   return a.length() == b.length() ? 0 : a.length() < b.length() ? -1 : 1;
 }
 

@@ -129,7 +129,8 @@ class krt_TmplArr {
     if (this == &other) return;
     setSize(other.size_);
     if constexpr (std::is_trivially_copyable_v<T>) {
-      if (size_ > 0) std::memmove(static_cast<void*>(data_), other.data_, sizeof(T) * size_t(size_));
+      if (size_ > 0)
+        std::memmove(static_cast<void*>(data_), other.data_, sizeof(T) * size_t(size_));
     } else {
       for (int32_t i = 0; i < size_; ++i) data_[i] = other.data_[i];
     }

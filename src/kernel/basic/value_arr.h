@@ -45,7 +45,8 @@ struct kbs_ElementLabels {
 };
 
 template <class T>
-void kbs_readElements(ksm_InStream& in, krt_TmplArr<T>& array, const kbs_ElementLabels& labels = {}) {
+void kbs_readElements(ksm_InStream& in, krt_TmplArr<T>& array,
+                      const kbs_ElementLabels& labels = {}) {
   if (in.isText()) in.expectKeyword(labels.size);
   array.setSize(in.readCount(kbs_ElementForm<T>::minBytes));
   if (in.isText()) {

@@ -17,9 +17,7 @@ inline void kbs_writeValue(ksm_OutStream& out, float v) { out.writeFloat(v); }
 inline void kbs_writeValue(ksm_OutStream& out, double v) { out.writeDouble(v); }
 template <class T>
   requires requires(const T& value, ksm_OutStream& out) { value.write(out); }
-void kbs_writeValue(ksm_OutStream& out, const T& value) {
-  value.write(out);
-}
+void kbs_writeValue(ksm_OutStream& out, const T& value) { value.write(out); }
 
 inline void kbs_readValue(ksm_InStream& in, bool& v) { in.readBool(v); }
 inline void kbs_readValue(ksm_InStream& in, int8_t& v) { in.readI8(v); }
@@ -33,6 +31,4 @@ inline void kbs_readValue(ksm_InStream& in, float& v) { in.readFloat(v); }
 inline void kbs_readValue(ksm_InStream& in, double& v) { in.readDouble(v); }
 template <class T>
   requires requires(T& value, ksm_InStream& in) { value.read(in); }
-void kbs_readValue(ksm_InStream& in, T& value) {
-  value.read(in);
-}
+void kbs_readValue(ksm_InStream& in, T& value) { value.read(in); }

@@ -14,7 +14,7 @@ class ksm_OutStream;
 class kbs_ClassId {
  public:
   constexpr kbs_ClassId() = default;
-  explicit kbs_ClassId(uint32_t classId);      // fatal for an id outside the registry
+  explicit kbs_ClassId(uint32_t classId);       // fatal for an id outside the registry
   explicit kbs_ClassId(const char* className);  // fatal for an unknown name
 
   uint32_t id = 0;

@@ -20,6 +20,7 @@ inline int32_t krt_roundToInt32(double value) {
 }
 inline int32_t krt_roundToInt32(float value) { return krt_roundToInt32(double(value)); }
 inline int64_t krt_toInt64(double value) {
-  return value >= -9223372036854775808.0 && value < 9223372036854775808.0 ? static_cast<int64_t>(value)
-                                                                          : INT64_MIN;
+  return value >= -9223372036854775808.0 && value < 9223372036854775808.0
+             ? static_cast<int64_t>(value)
+             : INT64_MIN;
 }

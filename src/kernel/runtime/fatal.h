@@ -24,7 +24,8 @@ void krt_logFatal();
 
 // Guards the border where outside data enters; the code behind it relies on the condition.
 inline void krt_require(bool condition) {
-  if (!condition) [[unlikely]] krt_fatal();
+  if (!condition) [[unlikely]]
+    krt_fatal();
 }
 
 // Recursion over outside data counts here, so that a crafted file cannot exhaust the stack. The

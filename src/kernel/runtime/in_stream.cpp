@@ -46,10 +46,9 @@ bool ksm_imageFormatOfName(const krt_String& extension, int32_t& mode) {
     const char* extension;
     int32_t mode;
   } formats[] = {
-      {"tif", ksm_TIFF}, {"tiff", ksm_TIFF}, {"bmp", ksm_BMP}, {"ico", ksm_BMP},
-      {"jpg", ksm_JPEG}, {"jpeg", ksm_JPEG}, {"gif", ksm_GIF}, {"pcx", ksm_PCX},
-      {"tga", ksm_TGA},  {"pnm", ksm_PNM},   {"png", ksm_PNG}, {"pgm", ksm_PGM},
-      {"ppm", ksm_PPM},
+      {"tif", ksm_TIFF},  {"tiff", ksm_TIFF}, {"bmp", ksm_BMP}, {"ico", ksm_BMP}, {"jpg", ksm_JPEG},
+      {"jpeg", ksm_JPEG}, {"gif", ksm_GIF},   {"pcx", ksm_PCX}, {"tga", ksm_TGA}, {"pnm", ksm_PNM},
+      {"png", ksm_PNG},   {"pgm", ksm_PGM},   {"ppm", ksm_PPM},
   };
   const krt_String lower = extension.lowerCase();
   for (const auto& format : formats)

@@ -4,6 +4,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string_view>
 
 #include "kernel/runtime/fatal.h"
 #include "kernel/runtime/ref_counted.h"
@@ -56,6 +57,7 @@ class ksm_InStream : public krt_RefCounted {
   bool peekKeyword(const char* keyword);
   bool acceptKeyword(const char* keyword);
   void expectKeyword(const char* keyword);  // fatal when it doesn't follow
+  void expectKeyword(std::string_view keyword);
 
   // Values. Text numbers wrap to the width asked for; a short binary value is fatal.
   void readU8(uint8_t& value);

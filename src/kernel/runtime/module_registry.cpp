@@ -5,6 +5,7 @@
 
 namespace {
 
+// clang-format off
 constinit kbs_FamilyId families[] = {
     {0, "Kernel", "k"},     {1, "Perception", "q"}, {2, "Reserved2", "A"},   {3, "Reserved3", "B"},
     {4, "Reserved4", "C"},  {5, "Reserved5", "D"},  {6, "Reserved6", "E"},   {7, "Reserved7", "F"},
@@ -44,6 +45,7 @@ constinit kbs_ModuleId perceptionModules[] = {
     {1063, "ColourFeature", "cf"},    {1064, "FeatureVector", "fv"},  {1065, "Tracker", "tr"},
     {1066, "Classifier", "cl"},       {1067, "PreTemplate", "pt"},    {1068, "Operator", "op"},
 };
+// clang-format on
 
 constexpr int32_t familyCount = std::size(families);
 

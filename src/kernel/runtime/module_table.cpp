@@ -8,7 +8,8 @@ void kbs_ModuleTable::registerModule(kbs_Factory factory) {
     descriptors_[i].creatable = rows_[i].create != nullptr;
   }
   const uint32_t moduleId = rows_[0].id >> 12;
-  const auto registry = moduleId >> 10 == 0 ? kbs_registerKernelModule : qbs_registerPerceptionModule;
+  const auto registry =
+      moduleId >> 10 == 0 ? kbs_registerKernelModule : qbs_registerPerceptionModule;
   registry(moduleId, descriptors_, count_, factory);
 }
 

@@ -25,7 +25,7 @@ class kbs_ModuleTable {
   constexpr kbs_ModuleTable(const kbs_ClassRow (&rows)[N], kbs_ClassId (&descriptors)[N])
       : rows_(rows), descriptors_(descriptors), count_(N) {}
 
-  void registerModule(kbs_Factory factory);     // the first call counts
+  void registerModule(kbs_Factory factory);    // the first call counts
   kbs_Object* create(uint32_t classId) const;  // fatal for an id the module cannot create
 
  private:

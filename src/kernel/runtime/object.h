@@ -20,7 +20,7 @@ class kbs_Object : public krt_RefCounted {
   virtual ksm_InStream& read(ksm_InStream& in);
   // Like copy, but shares no part that copy would share.
   virtual kbs_Object& deepCopy(const kbs_Object& other);
-  virtual void resolveRefs() {}     // loads the parts that were named by file
+  virtual void resolveRefs() {}  // loads the parts that were named by file
   virtual void clear() {}
   virtual void releaseBuffers() {}  // frees working memory beside the stored state
   virtual krt_TmplPtr<kbs_Object> clone() const;

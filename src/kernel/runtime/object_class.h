@@ -49,18 +49,18 @@ ksm_InStream& kbs_ObjectImpl<Self, Base>::read(ksm_InStream& in) {
   return in;
 }
 
-#define KBS_ABSTRACT_CLASS(Self, Base)                                     \
-  template <>                                                              \
-  const kbs_ClassId& kbs_ObjectImpl<Self, Base>::descriptor() {            \
-    static const kbs_ClassId& registered = kbs_classByName(#Self);         \
-    return registered;                                                     \
-  }                                                                        \
+#define KBS_ABSTRACT_CLASS(Self, Base)                             \
+  template <>                                                      \
+  const kbs_ClassId& kbs_ObjectImpl<Self, Base>::descriptor() {    \
+    static const kbs_ClassId& registered = kbs_classByName(#Self); \
+    return registered;                                             \
+  }                                                                \
   template class kbs_ObjectImpl<Self, Base>
 
-#define KBS_CLASS(Self, Base)              \
-  KBS_ABSTRACT_CLASS(Self, Base);          \
-  template <>                              \
-  kbs_Object* kbs_create<Self>() {         \
-    return new Self;                       \
-  }                                        \
+#define KBS_CLASS(Self, Base)      \
+  KBS_ABSTRACT_CLASS(Self, Base);  \
+  template <>                      \
+  kbs_Object* kbs_create<Self>() { \
+    return new Self;               \
+  }                                \
   static_assert(!std::is_abstract_v<Self>)

@@ -57,7 +57,8 @@ kbs_ClassId kbs_ClassId::peek(ksm_InStream& in) {
     char word[1024];
     in.skipBlanks();
     in.peekWord(word, sizeof word, wordEnds);
-    return kbs_isClassName(word) ? kbs_classByName(word) : placeholder;
+    uint32_t classId;
+    return kbs_isClassName(word, &classId) ? kbs_classById(classId) : placeholder;
   }
   uint8_t bytes[9];
   const uint64_t got = in.peekBytes(bytes, sizeof bytes);

@@ -96,8 +96,8 @@ kbs_String kbs_findFile(const char* name, const char* variable, int accessMode, 
 
 const char* kbs_classNameOfExtension(const krt_String& extension) {
   static constexpr const char* pictures[] = {
-      "bmp", "dcx",  "dib", "eps", "gif", "ico", "iff", "jpeg", "jpg", "pbm", "pcx", "pct",
-      "pict", "png", "pnm", "ppm", "tga", "tif", "tiff", "wmf", "xbm", "xpm",
+      "bmp", "dcx",  "dib", "eps", "gif", "ico", "iff", "jpeg", "jpg", "pbm", "pcx",
+      "pct", "pict", "png", "pnm", "ppm", "tga", "tif", "tiff", "wmf", "xbm", "xpm",
   };
   const krt_String lower = extension.lowerCase();
   if (lower == "lst") return "kbs_ObjectFList";

@@ -41,7 +41,9 @@ class krt_TmplPtr {
   T* operator->() const { return object_; }
   T& operator*() const { return *object_; }
   explicit operator bool() const { return object_ != nullptr; }
-  friend bool operator==(const krt_TmplPtr& a, const krt_TmplPtr& b) { return a.object_ == b.object_; }
+  friend bool operator==(const krt_TmplPtr& a, const krt_TmplPtr& b) {
+    return a.object_ == b.object_;
+  }
   friend bool operator==(const krt_TmplPtr& a, std::nullptr_t) { return a.object_ == nullptr; }
 
  private:

@@ -1,6 +1,7 @@
 // Skipping, words and keywords. Only what was really read is pushed back, so a failed test at the
 // end of the data leaves the stream where it was.
 #include <cstring>
+#include <string_view>
 
 #include "kernel/runtime/in_stream.h"
 
@@ -11,27 +12,23 @@ void pushBack(ksm_InStream& in, int characters) {
   while (characters-- > 0) in.unget();
 }
 
-// The number of characters matched; the whole keyword or fewer. All of them stay consumed.
-int matchKeyword(ksm_InStream& in, const char* keyword) {
-  int matched = 0;
-  for (; keyword[matched]; ++matched) {
-    if (in.eof()) break;
-    if (in.get() != uint8_t(keyword[matched])) {
-      in.unget();
-      break;
-    }
-  }
-  return matched;
-}
-
-// Whether any blanks-skipped keyword follows; consumes it only when asked to.
-bool testKeyword(ksm_InStream& in, const char* keyword, bool consume) {
-  if (!keyword) return true;
+// Whether the keyword follows after blanks; consumes it only when asked to.
+bool testKeyword(ksm_InStream& in, std::string_view keyword, bool consume) {
+  if (!keyword.data()) return true;
   in.skipBlanks();
-  const int matched = matchKeyword(in, keyword);
-  const bool follows = keyword[matched] == 0;
+  int matched = 0;
+  for (const char c : keyword) {
+    if (in.eof() || in.peek() != uint8_t(c)) break;
+    in.get();
+    ++matched;
+  }
+  const bool follows = matched == int(keyword.size());
   if (!follows || !consume) pushBack(in, matched);
   return follows;
+}
+
+std::string_view viewOf(const char* keyword) {
+  return keyword ? std::string_view(keyword) : std::string_view();
 }
 }  // namespace
 
@@ -89,10 +86,16 @@ void ksm_InStream::peekWord(char* buffer, int size, const char* delimiters) {
   pushBack(*this, int(tell() - start));  // counts zero bytes, which end the visible word
 }
 
-bool ksm_InStream::peekKeyword(const char* keyword) { return testKeyword(*this, keyword, false); }
+bool ksm_InStream::peekKeyword(const char* keyword) {
+  return testKeyword(*this, viewOf(keyword), false);
+}
 
-bool ksm_InStream::acceptKeyword(const char* keyword) { return testKeyword(*this, keyword, true); }
+bool ksm_InStream::acceptKeyword(const char* keyword) {
+  return testKeyword(*this, viewOf(keyword), true);
+}
 
-void ksm_InStream::expectKeyword(const char* keyword) {
+void ksm_InStream::expectKeyword(const char* keyword) { expectKeyword(viewOf(keyword)); }
+
+void ksm_InStream::expectKeyword(std::string_view keyword) {
   krt_require(testKeyword(*this, keyword, true));
 }

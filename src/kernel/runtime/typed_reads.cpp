@@ -10,8 +10,9 @@ static_assert(std::endian::native == std::endian::little);
 
 namespace {
 
-// Powers of the double 0.1 and of 10, rounded to nearest. Constants, since the C libraries differ in
-// the last bit.
+// Powers of the double 0.1 and of 10, rounded to nearest. Constants, since the C libraries differ
+// in the last bit.
+// clang-format off
 double tenthPower(int n) {
   static constexpr double powers[] = {
       1.0, 0.1, 0.010000000000000002, 0.0010000000000000002, 0.00010000000000000002,
@@ -41,6 +42,7 @@ double scaled(double value, int32_t exponent) {
   if (exponent < 0 && exponent >= -38) return down[-exponent] * value;
   return std::pow(10.0, exponent) * value;
 }
+// clang-format on
 
 int digitOf(int c, int base) {
   if (c >= '0' && c <= '9') return c - '0';

@@ -34,7 +34,8 @@ class References : public testing::Test {
     std::filesystem::create_directories(folder + "/path/shared");
     ::setenv("KPL_PATH", (folder + "/nowhere;" + folder + "/path").c_str(), 1);
     put("model/main", "kbs_ObjectArr size = 3\n\"./part/list\"\n\"shared/five\"\nNULL\n");
-    put("model/part/list", "kbs_ObjectList \"./leaf\" kbs_ObjectFRef to \"shared/five\" end_of_list");
+    put("model/part/list",
+        "kbs_ObjectList \"./leaf\" kbs_ObjectFRef to \"shared/five\" end_of_list");
     put("model/part/leaf", "kbs_StringObj \"leaf\"");
     put("path/shared/five", "kbs_IntObj 5");
   }
@@ -71,7 +72,8 @@ TEST_F(References, LeadFromFileToFile) {
 }
 
 TEST_F(References, OfFilesLoadOnDemand) {
-  put("model/files", "kbs_ObjectFList \"./part\\leaf\" kbs_ObjectFRef to \"shared/gone\" end_of_list");
+  put("model/files",
+      "kbs_ObjectFList \"./part\\leaf\" kbs_ObjectFRef to \"shared/gone\" end_of_list");
   kbs_ObjectFList files = fileList("model/files");
   const std::string form =
       "kbs_ObjectFList \nkbs_ObjectFRef to \"./part/leaf\"\nkbs_ObjectFRef to \"shared/gone\""

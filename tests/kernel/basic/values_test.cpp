@@ -63,9 +63,18 @@ TEST(Phase, OfAVector) {
   const struct {
     float x, y;
     uint16_t angle;
-  } cases[] = {{1, 0, 0},       {0, 1, 16384},  {-1, 0, 32768},  {0, -1, 49152},
-               {1, 1, 8192},    {1, -1, 57344}, {-1, -1, 40960}, {-1, 1, 24576},
-               {0, 0, 0},       {NAN, 1, 0},    {1, NAN, 0},     {infinite, infinite, 8192},
+  } cases[] = {{1, 0, 0},
+               {0, 1, 16384},
+               {-1, 0, 32768},
+               {0, -1, 49152},
+               {1, 1, 8192},
+               {1, -1, 57344},
+               {-1, -1, 40960},
+               {-1, 1, 24576},
+               {0, 0, 0},
+               {NAN, 1, 0},
+               {1, NAN, 0},
+               {infinite, infinite, 8192},
                {-infinite, 1, 32768}};
   for (const auto& c : cases) EXPECT_EQ(kbs_Phase(c.x, c.y).value, c.angle) << c.x << " " << c.y;
   for (int angle = 0; angle < 65536; angle += 97) {
@@ -193,7 +202,8 @@ TEST(Command, Tokens) {
 
 TEST(Time, LocalDateAndBack) {
   ::setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
-  for (const double seconds : {915620400.25, 1130630400.5, 1130634000.5}) {  // the hour that repeats
+  for (const double seconds :
+       {915620400.25, 1130630400.5, 1130634000.5}) {  // the hour that repeats
     kbs_Time back(0.0);
     back.parse(kbs_Time(seconds).toString().c_str());
     EXPECT_DOUBLE_EQ(back.seconds, seconds);

@@ -117,8 +117,8 @@ struct Shared {
 };
 
 Shared& shared() {
-  static void* const memory = ::mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE,
-                                     MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  static void* const memory =
+      ::mmap(nullptr, sizeof(Shared), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   return *static_cast<Shared*>(memory);
 }
 
@@ -202,7 +202,8 @@ void inChildren(int count, const std::function<void(int)>& work,
 }
 
 std::string nameOf(const Sample& sample) {
-  return std::string(sample.classId->name) + (sample.text.empty() ? ", default object" : ", sample");
+  return std::string(sample.classId->name) +
+         (sample.text.empty() ? ", default object" : ", sample");
 }
 
 TEST(EveryClass, ReadsBackWhatItWrites) {
@@ -211,7 +212,8 @@ TEST(EveryClass, ReadsBackWhatItWrites) {
     const char* step = "making it";
     const auto same = [&](const std::string& a, const std::string& b) {
       if (a == b) return;
-      const size_t at = size_t(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin());
+      const size_t at =
+          size_t(std::mismatch(a.begin(), a.end(), b.begin(), b.end()).first - a.begin());
       shared().fail(nameOf(sample) + ": " + step + " gives other bytes from " + std::to_string(at) +
                     " on: " + a.substr(at, 60) + " | " + b.substr(at, 60));
     };
@@ -280,8 +282,9 @@ void damageOnce(std::string& bytes, bool text, Dice& dice) {
     default:
       if (text) {  // another number in place of one
         static constexpr const char* numbers[] = {
-            "-1", "0", "1", "3", "1000000", "2147483647", "-2147483648", "99999999999999999999",
-            "nan", "1e38", "-1e-38", ""};
+            "-1",      "0",          "1",           "3",
+            "1000000", "2147483647", "-2147483648", "99999999999999999999",
+            "nan",     "1e38",       "-1e-38",      ""};
         const size_t start = bytes.find_first_of("0123456789", at);
         if (start == std::string::npos) break;
         const size_t end = bytes.find_first_not_of("0123456789.", start);

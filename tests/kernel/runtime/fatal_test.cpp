@@ -24,7 +24,8 @@ void outliveFailures() {
     pthread_mutex_lock(&idrel_complete_lock);
     pthread_t worker;
     pthread_create(&worker, nullptr, failingCall, nullptr);
-    while (idrel_error_status == 0) pthread_cond_wait(&idrel_complete_condition, &idrel_complete_lock);
+    while (idrel_error_status == 0)
+      pthread_cond_wait(&idrel_complete_condition, &idrel_complete_lock);
     pthread_mutex_unlock(&idrel_complete_lock);
     pthread_join(worker, nullptr);
   }

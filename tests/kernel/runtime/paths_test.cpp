@@ -13,7 +13,7 @@ namespace {
 TEST(Paths, Normalise) {
   const std::string here = std::filesystem::current_path();
   const std::pair<std::string, std::string> cases[] = {
-      {"/a/./b/../c", "/a/c"}, {"/a/b/../../c", "/c"}, {"/a/../", "/"},      {"/../x", "/../x"},
+      {"/a/./b/../c", "/a/c"}, {"/a/b/../../c", "/c"},   {"/a/../", "/"},    {"/../x", "/../x"},
       {"/a/..", "/a/.."},      {"\\a\\.\\.\\b", "/a/b"}, {"x", here + "/x"}, {"D:/a/../b", "D:/b"},
   };
   for (const auto& [path, expected] : cases)
@@ -22,7 +22,8 @@ TEST(Paths, Normalise) {
 
 TEST(Paths, FindAlongTheVariable) {
   const std::string folder = testing::TempDir() + "paths_" + std::to_string(::getpid());
-  for (const char* name : {"/a", "/b:c/m", "/d/m"}) std::filesystem::create_directories(folder + name);
+  for (const char* name : {"/a", "/b:c/m", "/d/m"})
+    std::filesystem::create_directories(folder + name);
   writeFile(folder + "/b:c/m/face", "1");
   writeFile(folder + "/d/m/face", "2");
   const auto find = [](const char* name) {
@@ -43,12 +44,9 @@ TEST(Paths, FindAlongTheVariable) {
 }
 
 TEST(Paths, ClassOfAnExtension) {
-  const std::pair<const char*, const char*> cases[] = {{"JPG", "kim_RGBByteImage"},
-                                                       {"pgm", "kim_ByteImage"},
-                                                       {"Lst", "kbs_ObjectFList"},
-                                                       {"txt", "kbs_NoClass"},
-                                                       {"zzz", "kbs_NoClass"},
-                                                       {"", "kbs_NoClass"}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"JPG", "kim_RGBByteImage"}, {"pgm", "kim_ByteImage"}, {"Lst", "kbs_ObjectFList"},
+      {"txt", "kbs_NoClass"},      {"zzz", "kbs_NoClass"},   {"", "kbs_NoClass"}};
   for (const auto& [extension, name] : cases)
     EXPECT_STREQ(kbs_classNameOfExtension(extension), name) << extension;
 }

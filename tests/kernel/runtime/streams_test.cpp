@@ -58,14 +58,16 @@ void walk(ksm_InStream& in, const std::string& data) {
         ASSERT_EQ(int64_t(moves ? in.readBytes(buffer.data(), uint64_t(length))
                                 : in.peekBytes(buffer.data(), uint64_t(length))),
                   got);
-        ASSERT_EQ(buffer.compare(0, size_t(got), data, size_t(std::min(position, size)), size_t(got)), 0);
+        ASSERT_EQ(
+            buffer.compare(0, size_t(got), data, size_t(std::min(position, size)), size_t(got)), 0);
         if (moves) position += got;
         break;
       }
       case 5: {
         const int whence = int(dice.below(3));
         const int64_t origin = whence == 0 ? 0 : whence == 1 ? position : size;
-        const int64_t offset = dice.below(3) == 0 ? -dice.below(50) : dice.below(size + 20) - origin;
+        const int64_t offset =
+            dice.below(3) == 0 ? -dice.below(50) : dice.below(size + 20) - origin;
         position = std::max<int64_t>(0, origin + offset);
         ASSERT_EQ(in.seek(offset, whence), position);
         break;
@@ -121,20 +123,13 @@ TEST(InStreams, ModeIsFoundFromNameAndFirstBytes) {
     int32_t mode;
     bool oldForm;
   } cases[] = {
-      {"a.txt", "", ksm_TEXT, false},
-      {"a.txt", "kbs_IntObj 5", ksm_TEXT, false},
-      {"a.TIFF", "x", ksm_TIFF, false},
-      {"a.tiffxx", "x", ksm_TEXT, false},
-      {"a", {"\0\3", 2}, ksm_BINARY, false},
-      {"a", {"\0\0", 2}, 0, false},
-      {"a", "\1", ksm_BINARY, true},
-      {"a", "\2", ksm_BINARY_4, true},
-      {"a", "\3", ksm_BINARY_5, true},
-      {"a", {"II*\0", 4}, ksm_TIFF, false},
-      {"a", "II*\1", ksm_TEXT, false},
-      {"a", {"MM\0*", 4}, ksm_TIFF, false},
-      {"a", {"BMabcd\0", 7}, ksm_BMP, false},
-      {"a", {"BMabc\0", 6}, ksm_TEXT, false},
+      {"a.txt", "", ksm_TEXT, false},         {"a.txt", "kbs_IntObj 5", ksm_TEXT, false},
+      {"a.TIFF", "x", ksm_TIFF, false},       {"a.tiffxx", "x", ksm_TEXT, false},
+      {"a", {"\0\3", 2}, ksm_BINARY, false},  {"a", {"\0\0", 2}, 0, false},
+      {"a", "\1", ksm_BINARY, true},          {"a", "\2", ksm_BINARY_4, true},
+      {"a", "\3", ksm_BINARY_5, true},        {"a", {"II*\0", 4}, ksm_TIFF, false},
+      {"a", "II*\1", ksm_TEXT, false},        {"a", {"MM\0*", 4}, ksm_TIFF, false},
+      {"a", {"BMabcd\0", 7}, ksm_BMP, false}, {"a", {"BMabc\0", 6}, ksm_TEXT, false},
   };
   for (const auto& c : cases) {
     const std::string path = temporary(c.name);
@@ -203,7 +198,8 @@ TEST(TextReads, NumbersDoNotDependOnWhatFollows) {
   Dice dice;
   for (int i = 0; i < 20000; ++i) {
     char text[64];
-    const double value = std::ldexp(double(dice.below(1 << 30)) - (1 << 29), int(dice.below(80)) - 60);
+    const double value =
+        std::ldexp(double(dice.below(1 << 30)) - (1 << 29), int(dice.below(80)) - 60);
     std::snprintf(text, sizeof text, i % 2 ? "%g" : "%.12g", value);
     const std::string followed = std::string(text) + ",";
     double alone;
