@@ -1,5 +1,7 @@
 #include "kernel/basic/dot_product.h"
 
+#include <cstring>
+
 int32_t kbs_dotProductShort(const int16_t* a, const int16_t* b, int32_t n) {
   uint32_t sum = 0;
   for (int32_t i = 0; i < n; ++i) sum += uint32_t(int32_t(a[i]) * b[i]);
@@ -18,16 +20,51 @@ double kbs_dotProductDouble(const double* a, const double* b, int32_t n) {
   return sum;
 }
 
-void kbs_dotProductRows(const float* const* rows, int32_t count, const float* x, int32_t n,
-                        float* out) {
-  // One addition waits for the last; eight independent sums hide that.
-  constexpr int lanes = 8;
-  int32_t r = 0;
-  for (; r + lanes <= count; r += lanes) {
-    float sums[lanes] = {};
-    for (int32_t i = 0; i < n; ++i)
-      for (int lane = 0; lane < lanes; ++lane) sums[lane] += rows[r + lane][i] * x[i];
-    for (int lane = 0; lane < lanes; ++lane) out[r + lane] = sums[lane];
+namespace {
+
+typedef float Four __attribute__((vector_size(16)));
+
+Four load(const float* from) {
+  Four result;
+  std::memcpy(&result, from, sizeof result);
+  return result;
+}
+
+// Products of four pairs at four places, turned so that each place's products stand side by side
+// and can be added to the four sums in the order of the places.
+void addPlaces(const kbs_FloatPair* pairs, int32_t i, Four& sums) {
+  const Four p0 = load(pairs[0].a + i) * load(pairs[0].b + i);
+  const Four p1 = load(pairs[1].a + i) * load(pairs[1].b + i);
+  const Four p2 = load(pairs[2].a + i) * load(pairs[2].b + i);
+  const Four p3 = load(pairs[3].a + i) * load(pairs[3].b + i);
+  const Four low01 = __builtin_shufflevector(p0, p1, 0, 4, 1, 5);
+  const Four low23 = __builtin_shufflevector(p2, p3, 0, 4, 1, 5);
+  const Four high01 = __builtin_shufflevector(p0, p1, 2, 6, 3, 7);
+  const Four high23 = __builtin_shufflevector(p2, p3, 2, 6, 3, 7);
+  sums += __builtin_shufflevector(low01, low23, 0, 1, 4, 5);
+  sums += __builtin_shufflevector(low01, low23, 2, 3, 6, 7);
+  sums += __builtin_shufflevector(high01, high23, 0, 1, 4, 5);
+  sums += __builtin_shufflevector(high01, high23, 2, 3, 6, 7);
+}
+
+}  // namespace
+
+// One addition waits for the last; eight independent sums hide that.
+void kbs_dotProducts(const kbs_FloatPair* pairs, int32_t count, float* out) {
+  for (; count >= 8; count -= 8, pairs += 8, out += 8) {
+    int32_t common = pairs[0].n;
+    for (int k = 1; k < 8; ++k) common = std::min(common, pairs[k].n);
+    Four sums[2] = {};
+    int32_t i = 0;
+    for (; i + 4 <= common; i += 4) {
+      addPlaces(pairs, i, sums[0]);
+      addPlaces(pairs + 4, i, sums[1]);
+    }
+    for (int k = 0; k < 8; ++k) {
+      float sum = sums[k / 4][k % 4];
+      for (int32_t j = i; j < pairs[k].n; ++j) sum += pairs[k].a[j] * pairs[k].b[j];
+      out[k] = sum;
+    }
   }
-  for (; r < count; ++r) out[r] = kbs_dotProductFloat(rows[r], x, n);
+  for (int32_t k = 0; k < count; ++k) out[k] = kbs_dotProductFloat(pairs[k].a, pairs[k].b, pairs[k].n);
 }

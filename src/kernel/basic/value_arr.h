@@ -36,14 +36,22 @@ void kbs_writeElements(ksm_OutStream& out, const krt_TmplArr<T>& array) {
   }
 }
 
+// What stands in text before the size, the elements and each further element. Some classes ask for
+// the blanks behind, too.
+struct kbs_ElementLabels {
+  const char* size = "size =";
+  const char* open = "(";
+  const char* separator = ",";
+};
+
 template <class T>
-void kbs_readElements(ksm_InStream& in, krt_TmplArr<T>& array) {
-  if (in.isText()) in.expectKeyword("size =");
+void kbs_readElements(ksm_InStream& in, krt_TmplArr<T>& array, const kbs_ElementLabels& labels = {}) {
+  if (in.isText()) in.expectKeyword(labels.size);
   array.setSize(in.readCount(kbs_ElementForm<T>::minBytes));
   if (in.isText()) {
-    in.expectKeyword("(");
+    in.expectKeyword(labels.open);
     for (int32_t i = 0; i < array.size(); ++i) {
-      if (i > 0) in.expectKeyword(",");
+      if (i > 0) in.expectKeyword(labels.separator);
       if constexpr (std::is_same_v<T, uint8_t>) {  // negative bytes wrap too
         int16_t value;
         in.readI16(value);

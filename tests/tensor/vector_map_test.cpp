@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include "kernel/basic/object_arr.h"
+#include "kernel/basic/object_set.h"
+#include "kernel/runtime/mem_in_stream.h"
+#include "kernel/runtime/mem_out_stream.h"
+#include "tensor/alt_type.h"
+#include "tensor/float2d_alt.h"
+#include "tensor/float_alt.h"
+#include "tensor/make_vec.h"
+#include "tensor/normalizer.h"
+#include "tensor/vector_map_arr.h"
+
+namespace {
+
+const auto fatal = testing::ExitedWithCode(1);
+
+TEST(VectorMapArr, AppliesItsMapsInOrder) {
+  kts_FloatAlt shift;
+  shift.mat.initIdentity(2);
+  shift.vec = makeVec({2, 4});
+  kbs_ObjectArr maps;
+  maps.appendEmpty().setClone(shift);
+  maps.appendEmpty().setClone(kts_Normalizer());
+
+  kts_VectorMapArr chain;
+  EXPECT_EQ(textOf(chain.map(makeVec({1, 0}))), "kts_FloatVec size = 2 ( 1, 0 )");
+  chain.copy(maps);
+  EXPECT_TRUE(chain.map(makeVec({1, 0})).approxEqual(makeVec({0.6f, 0.8f})));
+  kts_VectorMapArr back;
+  back.readFromString(textOf(chain).c_str());
+  EXPECT_TRUE(back.map(makeVec({1, 0})).approxEqual(makeVec({0.6f, 0.8f})));
+
+  kbs_ObjectSet byId;  // reached by position, not by id
+  byId.set(70, shift);
+  chain.copy(byId);
+  EXPECT_EQ(textOf(chain.map(makeVec({1, 0}))), "kts_FloatVec size = 2 ( 3, 4 )");
+}
+
+TEST(VectorMapArr, HoldsOnlyMaps) {
+  kts_VectorMapArr chain;
+  EXPECT_EXIT(chain.copy(makeVec({1})), fatal, "fatal error");
+  kbs_ObjectArr others;
+  others.appendEmpty().setClone(makeVec({1}));
+  chain.copy(others);
+  EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
+  chain.mapArrRef.setClone(makeVec({1}));
+  EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
+}
+
+TEST(VectorMap, EqualityAsksOnlyForTheInterface) {
+  const kts_VectorMapArr chain;
+  const kts_VectorMap2DArr chain2D;
+  EXPECT_TRUE(chain == static_cast<const kbs_Object&>(kts_Normalizer()));
+  EXPECT_FALSE(chain == static_cast<const kbs_Object&>(chain2D));
+  EXPECT_FALSE(chain2D == static_cast<const kbs_Object&>(kts_Float2DAlt()));
+}
+
+TEST(AltType, StandsAsItsWholeName) {
+  ksm_MemOutStream out(ksm_TEXT);
+  kts_writeAltType(out, kts_RIGID_L2);
+  ksm_MemInStream in(out.data(), out.size(), ksm_TEXT);
+  int32_t type = 0;
+  kts_readAltType(in, type);
+  EXPECT_EQ(type, 8);
+  ksm_MemInStream cut(out.data(), out.size() - 1, ksm_TEXT);
+  EXPECT_EXIT(kts_readAltType(cut, type), fatal, "fatal error");
+  EXPECT_EXIT(kts_writeAltType(out, 0), fatal, "fatal error");
+}
+
+}  // namespace
