@@ -4,10 +4,6 @@
 #include "kernel/runtime/open_stream.h"
 #include "kernel/runtime/paths.h"
 
-namespace {
-constexpr int32_t deepestFile = 100;
-}
-
 bool kbs_explicitLocalPath(const char* path) {
   return path && path[0] == '.' && (path[1] == '/' || path[1] == '\\');
 }
@@ -30,12 +26,12 @@ void kbs_FileLink::setName(const krt_String& name, const char* directory) {
 }
 
 void kbs_FileLink::setFileName(const char* name) {
-  fileName_ = krt_withSlashes(name);
+  setName(name);
   load();
 }
 
 void kbs_FileLink::load() {
-  krt_NestingGuard guard(krt_Nesting::files, deepestFile);
+  krt_NestingGuard guard(krt_Nesting::files, krt_Nesting::deepestFile);
   const kbs_String path = kbs_resolveFile(fileName_.c_str(), baseDirectory_.c_str());
   const char* dot = std::strrchr(path.c_str(), '.');
   const char* className = kbs_classNameOfExtension(dot ? dot + 1 : "");
@@ -56,8 +52,11 @@ kbs_Object* kbs_FileLink::loaded() {
 
 void kbs_FileLink::makeInline() {
   kbs_Object* held = loaded();
+  if (!held) return clear();
+  // A list of files may name itself.
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   fileName_ = kbs_String();
-  if (held) held->resolveRefs();
+  held->resolveRefs();
 }
 
 ksm_OutStream& kbs_FileLink::writeFileName(ksm_OutStream& out) const {

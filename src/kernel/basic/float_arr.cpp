@@ -77,7 +77,7 @@ float kbs_FloatArr::quantile(float q) const {
   kbs_FloatArr sorted;
   sorted.sort(*this, 0);
   const float index = std::ceil(float(size() - 1) * q);
-  return sorted[index > 0 ? int32_t(std::min(index, float(size() - 1))) : 0];
+  return sorted[index > 0 ? std::min(int32_t(std::min(index, 2e9f)), size() - 1) : 0];
 }
 
 ksm_OutStream& kbs_FloatArrArr::write(ksm_OutStream& out) const {

@@ -43,6 +43,7 @@ void kbs_ObjectCollection::resolveRefs() {
 
 bool kbs_ObjectCollection::sameElements(const kbs_ObjectCollection& other) const {
   if (other.size() < size()) return false;
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);  // as for copies below
   for (int32_t p = 0; p < size(); ++p) {
     const kbs_Object* a = element(idAt(p));
     const kbs_Object* b = other.element(other.idAt(p));
@@ -61,6 +62,8 @@ void kbs_transfer(const kbs_ObjectCollection& from, int32_t id, int32_t mode, kb
 }
 
 void kbs_deepCopy(const kbs_Object* from, kbs_ObjectRef& to) {
+  // Lists of files load what they copy, and one may name itself.
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   if (from)
     to.create(from->classId())->deepCopy(*from);
   else

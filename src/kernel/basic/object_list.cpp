@@ -26,7 +26,7 @@ void readList(ksm_InStream& in, List& list, Elements& elements) {
     const int32_t count = in.readCount(1, true);
     for (int32_t i = 0; i < count; ++i) elements.append().read(in);
   } else if (in.acceptKeyword("load")) {
-    krt_NestingGuard guard(krt_Nesting::files, 100);
+    krt_NestingGuard guard(krt_Nesting::files, krt_Nesting::deepestFile);
     kbs_String name;
     name.read(in);
     list.readFromFile(kbs_findFile(name.c_str(), "KPL_PATH", 4));

@@ -6,11 +6,6 @@
 #include "kernel/runtime/open_stream.h"
 #include "kernel/runtime/out_stream.h"
 
-namespace {
-constexpr int32_t deepestObject = 3000;  // trees made from cascades nest one level a stage
-constexpr int32_t deepestFile = 100;
-}  // namespace
-
 const kbs_ClassId& kbs_ObjectRef::descriptor() {
   static const kbs_ClassId& registered = kbs_classByName("kbs_ObjectRef");
   return registered;
@@ -88,7 +83,7 @@ ksm_InStream& kbs_ObjectRef::read(ksm_InStream& in) {
 }
 
 void kbs_ObjectRef::readFromFile(const char* fileName) {
-  krt_NestingGuard guard(krt_Nesting::files, deepestFile);
+  krt_NestingGuard guard(krt_Nesting::files, krt_Nesting::deepestFile);
   read(*ksm_openInStream(fileName, ksm_DETECT));
 }
 
@@ -99,7 +94,7 @@ void kbs_ObjectRef::loadQuotedFile(ksm_InStream& in) {
 }
 
 krt_TmplPtr<kbs_Object> kbs_readObject(ksm_InStream& in) {
-  krt_NestingGuard guard(krt_Nesting::objects, deepestObject);
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   const kbs_ClassId next = kbs_ClassId::peek(in);
   krt_require(next.id != 0);
   if (next.id == kbs_ObjectFRef::descriptor().id) {

@@ -29,6 +29,7 @@ krt_String kbs_Time::toString() const {
   const time_t time = time_t(whole);
   tm local;
   char date[32];
+  ::tzset();
   if (!::localtime_r(&time, &local) || !::asctime_r(&local, date))
     return krt_String().format("time expression '%i seconds' cannot be converted to a date",
                                int(whole));

@@ -31,6 +31,7 @@ class krt_TmplArr {
   }
   krt_TmplArr& operator=(krt_TmplArr&& other) noexcept {
     swap(other);
+    std::swap(exactSize_, other.exactSize_);  // a rule of the array, not of its contents
     return *this;
   }
 
@@ -51,7 +52,9 @@ class krt_TmplArr {
   void setExactSize(bool exact) { exactSize_ = exact; }
 
   // For overwriting: the contents are lost when the buffer has to be replaced; a new one is zero.
+  // A negative size counts as 0, here and below.
   void setSize(int32_t size) {
+    size = std::max(size, 0);
     if (needsOther(size)) {
       release();
       allocate(size);
@@ -61,6 +64,7 @@ class krt_TmplArr {
 
   // Keeps the contents.
   void resize(int32_t size) {
+    size = std::max(size, 0);
     if (needsOther(size)) {
       krt_TmplArr old(std::move(*this));
       exactSize_ = old.exactSize_;
@@ -132,7 +136,7 @@ class krt_TmplArr {
   }
 
   void allocate(int32_t size) {
-    krt_require(size >= 0 && uint64_t(size) * sizeof(T) <= uint64_t(PTRDIFF_MAX));
+    krt_require(uint64_t(size) * sizeof(T) <= uint64_t(PTRDIFF_MAX));
     if (size > 0) {
       if constexpr (plain)
         data_ = static_cast<T*>(std::calloc(size_t(size), sizeof(T)));

@@ -22,6 +22,7 @@ class kbs_ClassId {
   const char* baseName = nullptr;
   const kbs_ClassId* base = nullptr;
   const kbs_ModuleId* module = nullptr;  // null until the module is initialised
+  bool creatable = false;                // createObject makes one
 
   // This class or one it derives from.
   bool isKindOf(uint32_t classId) const {

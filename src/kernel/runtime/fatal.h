@@ -32,6 +32,8 @@ inline void krt_require(bool condition) {
 struct krt_Nesting {
   static int32_t objects;
   static int32_t files;
+  static constexpr int32_t deepestObject = 3000;  // trees made from cascades: one level a stage
+  static constexpr int32_t deepestFile = 100;
 };
 
 class krt_NestingGuard {

@@ -13,6 +13,10 @@ class ksm_FileInStream : public ksm_InStream {
   ksm_FileInStream(int fd, int32_t mode, bool closes = true);
   ~ksm_FileInStream() override { close(); }
   using ksm_InStream::operator=;
+  ksm_FileInStream& operator=(const ksm_FileInStream& other) {
+    copySettings(other);
+    return *this;
+  }
 
   void open(const krt_String& name, int32_t mode);  // fatal when the file cannot be read
   void close();

@@ -15,6 +15,10 @@ class ksm_FileOutStream : public ksm_OutStream {
   ksm_FileOutStream(int fd, int32_t mode, Descriptor kind = Descriptor::Owned);
   ~ksm_FileOutStream() override;
   using ksm_OutStream::operator=;
+  ksm_FileOutStream& operator=(const ksm_FileOutStream& other) {
+    copySettings(other);
+    return *this;
+  }
 
   // Starts at the beginning; without `truncate` the file keeps what lies behind the written bytes.
   void open(const krt_String& name, int32_t mode, bool truncate);

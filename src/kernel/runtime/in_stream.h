@@ -101,5 +101,5 @@ class ksm_InStream : public krt_RefCounted {
   void readInteger(Value& value);
   template <class Value>
   void readBinary(Value& value);
-  uint64_t readMagnitude(int first);
+  bool readPlainNumber(double& result);
 };

@@ -5,12 +5,22 @@
 
 bool ksm_MemInStream::open(const void* data, uint64_t size, int32_t newMode) {
   krt_require(data);
-  begin_ = current_ = static_cast<const uint8_t*>(data);
-  end_ = begin_ + size;
-  beyond_ = 0;
+  data_ = static_cast<const uint8_t*>(data);
+  end_ = data_ + size;
+  moveTo(0);
   setMode(newMode);
   return true;
 }
+
+void ksm_MemInStream::moveTo(int64_t position) {
+  const int64_t size = end_ - data_;
+  position = std::max<int64_t>(position, 0);
+  beyond_ = std::max<int64_t>(position - size, 0);
+  current_ = data_ + (position - beyond_);
+  begin_ = beyond_ > 0 ? end_ : data_;
+}
+
+void ksm_MemInStream::ungetAtEdge() { moveTo(tell() - 1); }
 
 int ksm_MemInStream::getAtEdge() {
   krt_require(isOpen());
@@ -30,11 +40,8 @@ uint64_t ksm_MemInStream::peekBytes(void* buffer, uint64_t size) {
 }
 
 int64_t ksm_MemInStream::seek(int64_t offset, int whence) {
-  const int64_t size = end_ - begin_;
-  const int64_t origin = whence == 0 ? 0 : whence == 1 ? tell() : size;
-  if (whence < 0 || whence > 2) return tell();
-  const int64_t target = std::max<int64_t>(0, origin + offset);
-  current_ = begin_ + std::min(target, size);
-  beyond_ = std::max<int64_t>(0, target - size);
-  return target;
+  if (whence == 0) moveTo(offset);
+  if (whence == 1) moveTo(tell() + offset);
+  if (whence == 2) moveTo(end_ - data_ + offset);
+  return tell();
 }

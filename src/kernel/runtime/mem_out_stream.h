@@ -9,6 +9,10 @@ class ksm_MemOutStream : public ksm_OutStream {
   ksm_MemOutStream(void* buffer, uint64_t capacity, int32_t mode);  // fixed
   explicit ksm_MemOutStream(int32_t mode);                          // growing
   using ksm_OutStream::operator=;
+  ksm_MemOutStream& operator=(const ksm_MemOutStream& other) {
+    copySettings(other);
+    return *this;
+  }
 
   int64_t size() const { return position_; }
   uint8_t* data() { return current_; }  // valid until the next write

@@ -3,8 +3,10 @@
 void kbs_ModuleTable::registerModule(kbs_Factory factory) {
   if (registered_) return;
   registered_ = true;
-  for (int32_t i = 0; i < count_; ++i)
+  for (int32_t i = 0; i < count_; ++i) {
     descriptors_[i].registerClass(rows_[i].id, rows_[i].name, rows_[i].baseName);
+    descriptors_[i].creatable = rows_[i].create != nullptr;
+  }
   const uint32_t moduleId = rows_[0].id >> 12;
   const auto registry = moduleId >> 10 == 0 ? kbs_registerKernelModule : qbs_registerPerceptionModule;
   registry(moduleId, descriptors_, count_, factory);

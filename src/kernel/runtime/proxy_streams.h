@@ -8,6 +8,10 @@ class ksm_ProxyInStream : public ksm_InStream {
  public:
   krt_TmplPtr<ksm_InStream> target;  // any use without one is fatal
   using ksm_InStream::operator=;
+  ksm_ProxyInStream& operator=(const ksm_ProxyInStream& other) {  // each keeps its target
+    copySettings(other);
+    return *this;
+  }
 
   uint64_t readBytes(void* buffer, uint64_t size) override { return to().readBytes(buffer, size); }
   uint64_t peekBytes(void* buffer, uint64_t size) override { return to().peekBytes(buffer, size); }

@@ -1,12 +1,46 @@
 // Numbers and blocks. Text digits accumulate in 64 bits; the binary form is little-endian.
 #include <bit>
 #include <cmath>
+#include <cstring>
+#include <iterator>
 
 #include "kernel/runtime/in_stream.h"
 
 static_assert(std::endian::native == std::endian::little);
 
 namespace {
+
+// Powers of the double 0.1 and of 10, rounded to nearest. Constants, since the C libraries differ in
+// the last bit.
+double tenthPower(int n) {
+  static constexpr double powers[] = {
+      1.0, 0.1, 0.010000000000000002, 0.0010000000000000002, 0.00010000000000000002,
+      1.0000000000000003e-05, 1.0000000000000004e-06, 1.0000000000000004e-07,
+      1.0000000000000005e-08, 1.0000000000000005e-09, 1.0000000000000006e-10,
+      1.0000000000000006e-11, 1.0000000000000006e-12, 1.0000000000000007e-13,
+      1.0000000000000008e-14, 1.0000000000000009e-15, 1.0000000000000008e-16,
+      1.000000000000001e-17, 1.000000000000001e-18, 1.000000000000001e-19, 1.0000000000000011e-20,
+      1.0000000000000012e-21, 1.0000000000000012e-22, 1.0000000000000013e-23,
+  };
+  return n < int(std::size(powers)) ? powers[n] : std::pow(0.1, n);
+}
+
+double scaled(double value, int32_t exponent) {
+  static constexpr double up[] = {
+      1e0, 1e1, 1e2, 1e3, 1e4, 1e5, 1e6, 1e7, 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16,
+      1e17, 1e18, 1e19, 1e20, 1e21, 1e22, 1e23, 1e24, 1e25, 1e26, 1e27, 1e28, 1e29, 1e30, 1e31,
+      1e32, 1e33, 1e34, 1e35, 1e36, 1e37, 1e38,
+  };
+  static constexpr double down[] = {
+      1e-0, 1e-1, 1e-2, 1e-3, 1e-4, 1e-5, 1e-6, 1e-7, 1e-8, 1e-9, 1e-10, 1e-11, 1e-12, 1e-13,
+      1e-14, 1e-15, 1e-16, 1e-17, 1e-18, 1e-19, 1e-20, 1e-21, 1e-22, 1e-23, 1e-24, 1e-25, 1e-26,
+      1e-27, 1e-28, 1e-29, 1e-30, 1e-31, 1e-32, 1e-33, 1e-34, 1e-35, 1e-36, 1e-37, 1e-38,
+  };
+  if (exponent == 0) return value;
+  if (exponent > 0 && exponent <= 38) return up[exponent] * value;
+  if (exponent < 0 && exponent >= -38) return down[-exponent] * value;
+  return std::pow(10.0, exponent) * value;
+}
 
 int digitOf(int c, int base) {
   if (c >= '0' && c <= '9') return c - '0';
@@ -15,37 +49,26 @@ int digitOf(int c, int base) {
   return -1;
 }
 
-// pow(0.1, n) as the C library gives it, for the fractions that occur.
-double tenthPower(int n) {
-  static const struct Table {
-    double values[32];
-    Table() {
-      for (int i = 0; i < 32; ++i) values[i] = std::pow(0.1, i);
-    }
-  } table;
-  return n < 32 ? table.values[n] : std::pow(0.1, n);
-}
-
 bool acceptSign(ksm_InStream& in) {  // true for a minus
   const int c = in.peek();
   if (c == '+' || c == '-') in.get();
   return c == '-';
 }
 
-// A run of digits up to the first other character. Once the value no longer fits into 64 bits it
-// wraps, and goes on as a double beside it.
 struct Run {
-  uint64_t value = 0;
-  double wide = 0;
-  bool overflowed = false;
-  int digits = 0;         // those that count in `value` before it overflowed
+  uint64_t value = 0;  // wraps
+  uint64_t kept = 0;   // of the digits that fit into 64 bits
+  int digits = 0;      // how many those are
+  double wide = 0;     // of all digits
   bool hexadecimal = false;
 };
 
+// A run of digits and what ends it: bytes 0, 1 and from 128 on go with the run, others stay.
 Run readRun(ksm_InStream& in) {
   Run run;
   int base = 10;
-  if (in.peek() == '0' && !in.eof()) {
+  bool full = false;
+  if (in.peek() == '0') {
     in.get();
     if (const int x = in.peek(); x == 'x' || x == 'X') {
       in.get();
@@ -56,55 +79,35 @@ Run readRun(ksm_InStream& in) {
     }
   }
   while (!in.eof()) {
-    const int digit = digitOf(in.peek(), base);
-    if (digit < 0) break;
-    in.get();
-    if (!run.overflowed && run.value > (UINT64_MAX - digit) / base) {
-      run.overflowed = true;
-      run.wide = double(run.value);
+    const int c = in.get();
+    const int digit = digitOf(c, base);
+    if (digit < 0) {
+      if (int8_t(c) >= 2) in.unget();
+      break;
     }
-    if (run.overflowed)
-      run.wide = run.wide * base + digit;
-    else
-      ++run.digits;
     run.value = run.value * base + digit;
-  }
-  if (!run.overflowed) run.wide = double(run.value);
-  return run;
-}
-
-// The digits of a fraction beyond 64 bits change nothing that a double could hold.
-double readFraction(ksm_InStream& in) {
-  if (in.peek() == '0') {
-    // A hexadecimal run counts its prefix twice; old as the format, and as rare.
-    in.get();
-    const int x = in.peek();
-    in.unget();
-    if (x == 'x' || x == 'X') {
-      const Run run = readRun(in);
-      return double(run.value) * tenthPower(run.digits + 4);
+    full = full || run.kept > (UINT64_MAX - digit) / base;
+    if (full) {
+      run.wide = run.wide * base + digit;
+    } else {
+      run.kept = run.value;
+      run.wide = double(run.value);
+      ++run.digits;
     }
   }
-  uint64_t value = 0;
-  int digits = 0;
-  bool full = false;
-  while (!in.eof()) {
-    const int digit = digitOf(in.peek(), 10);
-    if (digit < 0) break;
-    in.get();
-    full = full || value > (UINT64_MAX - digit) / 10;
-    if (full) continue;
-    value = value * 10 + digit;
-    ++digits;
-  }
-  return double(value) * tenthPower(digits);
+  return run;
 }
 
 }  // namespace
 
 template <class Value>
 void ksm_InStream::readBinary(Value& value) {
-  krt_require(readBytes(&value, sizeof value) == sizeof value);
+  if (end_ - current_ >= int64_t(sizeof value)) {
+    std::memcpy(&value, current_, sizeof value);
+    current_ += sizeof value;
+  } else {
+    krt_require(readBytes(&value, sizeof value) == sizeof value);
+  }
 }
 
 template <class Value>
@@ -136,15 +139,61 @@ void ksm_InStream::readDouble(double& value) {
   isText() ? void(value = readNumber()) : readBinary(value);
 }
 
+// A number as writers write it, whole inside the window: up to 18 digits on either side of the
+// point, and behind them a character that stays. Anything else is left to readNumber, which gives
+// the same bits for these, only slower.
+bool ksm_InStream::readPlainNumber(double& result) {
+  const uint8_t* p = current_;
+  const uint8_t* const end = end_;
+  const auto digits = [&](uint64_t& value, int most) {  // how many; -1 for other runs
+    const uint8_t* const start = p;
+    uint64_t sum = 0;
+    for (unsigned digit; p < end && (digit = unsigned(*p) - '0') <= 9; ++p) sum = sum * 10 + digit;
+    value = sum;
+    const int64_t count = p - start;
+    const bool hexadecimal = count == 1 && *start == '0' && p < end && (*p | 32) == 'x';
+    return count > most || hexadecimal ? -1 : int(count);
+  };
+  const bool negative = p < end && *p == '-';
+  if (p < end && (*p == '-' || *p == '+')) ++p;
+  uint64_t whole;
+  if (digits(whole, 18) < 0) return false;
+  double value = double(whole);
+  if (p < end && *p == '.') {
+    ++p;
+    uint64_t fraction;
+    const int count = digits(fraction, 18);
+    if (count < 0) return false;
+    value += double(fraction) * tenthPower(count);
+  }
+  if (negative) value = -value;
+  if (p < end && (*p | 32) == 'e') {
+    ++p;
+    const bool down = p < end && *p == '-';
+    if (p < end && (*p == '-' || *p == '+')) ++p;
+    uint64_t exponent;
+    if (digits(exponent, 9) <= 0) return false;
+    value = scaled(value, down ? -int32_t(exponent) : int32_t(exponent));
+  }
+  if (p == end || int8_t(*p) < 2) return false;
+  current_ = p;
+  result = value;
+  return true;
+}
+
 double ksm_InStream::readNumber() {
   skipBlanks();
+  double value;
+  if (readPlainNumber(value)) return value;
   const double sign = acceptSign(*this) ? -1 : 1;
   const Run whole = readRun(*this);
   if (whole.hexadecimal) return sign * double(whole.value);
-  double value = whole.wide;
+  value = whole.wide;
   if (peek() == '.') {
     get();
-    value += readFraction(*this);
+    const Run fraction = readRun(*this);
+    // The prefix of a hexadecimal fraction counts as four digits.
+    value += double(fraction.kept) * tenthPower(fraction.digits + 4 * fraction.hexadecimal);
   }
   value *= sign;
   if (const int c = peek(); c == 'e' || c == 'E') {
@@ -152,8 +201,7 @@ double ksm_InStream::readNumber() {
     skipBlanks();
     const bool negative = acceptSign(*this);
     const uint32_t magnitude = uint32_t(readRun(*this).value);
-    const int32_t exponent = int32_t(negative ? 0 - magnitude : magnitude);
-    if (exponent != 0) value = std::pow(10.0, exponent) * value;
+    value = scaled(value, int32_t(negative ? 0 - magnitude : magnitude));
   }
   return value;
 }
