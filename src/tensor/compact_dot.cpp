@@ -1,75 +1,20 @@
 // Dot products of packed vectors. With 8 and 16 bits the words are, in memory, plain arrays of the
 // values; other widths are unpacked 64 values at a time. The sum of two packed vectors is an exact
 // integer, so its terms may be added in any order; the sum with floats runs in theirs.
-#include <cstring>
-#include <utility>
+#include <algorithm>
 
 #include "kernel/runtime/wide.h"
 #include "tensor/compact_vec.h"
 #include "tensor/float_vec.h"
+#include "tensor/packed_codes.h"
 
 namespace {
 
-constexpr int32_t blockSize = 64;
+constexpr int32_t blockSize = kts_PackedBlocks::blockSize;
 
-// Field I of 16 fields that take B bits each.
-template <int B, size_t I>
-int16_t field(const uint16_t* words) {
-  constexpr int first = int(I) * B / 16;
-  constexpr int shift = int(I) * B % 16;
-  uint32_t window = words[first];
-  if constexpr (shift + B > 16) window |= uint32_t(words[first + 1]) << 16;
-  return int16_t(int16_t(window >> shift << (16 - B)) >> (16 - B));
+kts_PackedBlocks blocksOf(const kts_CompactVec& vec) {
+  return {vec.dataArr().data(), vec.dataArr().size(), vec.bits()};
 }
-
-template <int B, size_t... I>
-void unpackGroup(const uint16_t* words, int16_t* out, std::index_sequence<I...>) {
-  ((out[I] = field<B, I>(words)), ...);
-}
-
-template <int B>
-void unpackBlock(const uint16_t* words, int16_t* out) {
-  for (int group = 0; group < blockSize / 16; ++group)
-    unpackGroup<B>(words + group * B, out + group * 16, std::make_index_sequence<16>());
-}
-
-using Unpack = void (*)(const uint16_t* words, int16_t* out);
-constexpr Unpack unpackers[] = {
-    nullptr,         nullptr,         unpackBlock<2>,  unpackBlock<3>,  unpackBlock<4>,
-    unpackBlock<5>,  unpackBlock<6>,  unpackBlock<7>,  unpackBlock<8>,  unpackBlock<9>,
-    unpackBlock<10>, unpackBlock<11>, unpackBlock<12>, unpackBlock<13>, unpackBlock<14>,
-    unpackBlock<15>, unpackBlock<16>,
-};
-
-// Gives the values of a packed vector block by block.
-class Blocks {
- public:
-  explicit Blocks(const kts_CompactVec& vec)
-      : unpack_(unpackers[vec.bits()]),
-        step_(vec.bits() * blockSize / 16),
-        words_(reinterpret_cast<const uint16_t*>(vec.dataArr().data())),
-        end_(words_ + vec.dataArr().size()) {}
-
-  const int16_t* next() {
-    if (end_ - words_ >= step_) {
-      unpack_(words_, values_);
-      words_ += step_;
-    } else {
-      uint16_t padded[blockSize] = {};
-      std::copy(words_, end_, padded);
-      unpack_(padded, values_);
-      words_ = end_;
-    }
-    return values_;
-  }
-
- private:
-  Unpack unpack_;
-  int32_t step_;
-  const uint16_t* words_;
-  const uint16_t* end_;
-  int16_t values_[blockSize];
-};
 
 KRT_WIDE int64_t sumBytes(const int8_t* a, const int8_t* b, int32_t n) {
   int64_t total = 0;
@@ -97,7 +42,7 @@ int32_t sumNarrowBlock(const int16_t* a, const int16_t* b, int32_t n) {
 
 int64_t sumBlocks(const kts_CompactVec& a, const kts_CompactVec& b) {
   const bool narrow = a.bits() + b.bits() <= 26;  // 64 products fit into 32 bits
-  Blocks blocksA(a), blocksB(b);
+  kts_PackedBlocks blocksA = blocksOf(a), blocksB = blocksOf(b);
   int64_t sum = 0;
   for (int32_t left = a.size(); left > 0; left -= blockSize) {
     const int32_t n = std::min(left, blockSize);
@@ -131,7 +76,7 @@ float kts_CompactVec::dot(const kts_CompactVec& other) const {
 }
 
 float kts_CompactVec::dot(const float* x) const {
-  Blocks blocks(*this);
+  kts_PackedBlocks blocks = blocksOf(*this);
   double sum = 0;
   for (int32_t done = 0; done < size_; done += blockSize) {
     const int16_t* values = blocks.next();
@@ -145,7 +90,7 @@ float kts_CompactVec::dot(const float* x) const {
 }
 
 void kts_CompactVec::toFloatVec(kts_FloatVec& out) const {
-  Blocks blocks(*this);
+  kts_PackedBlocks blocks = blocksOf(*this);
   out.setSize(size_);
   for (int32_t done = 0; done < size_; done += blockSize) {
     const int16_t* values = blocks.next();

@@ -27,6 +27,10 @@ kts_Float2DVec kts_VectorMap2D::mapVec(const kts_Float2DVec& p) const {
   return out;
 }
 
+void kts_VectorMap2D::mapRow(int32_t y, int32_t count, kts_Float2DVec* out) const {
+  for (int32_t x = 0; x < count; ++x) map(kts_Float2DVec(float(x), float(y)), out[x]);
+}
+
 kts_Float3DVec kts_VectorMap3D::map(const kts_Float3DVec& p) const { return mapVec(p); }
 
 kts_Float3DVec kts_VectorMap3D::mapVec(const kts_Float3DVec& p) const {

@@ -32,6 +32,9 @@ class kts_VectorMap2D : public kbs_ObjectImpl<kts_VectorMap2D, kbs_Object> {
   virtual kts_Float2DVec map(const kts_Float2DVec& p) const;
   virtual kts_Float2DVec mapVec(const kts_Float2DVec& p) const;
   virtual void map(const kts_Float2DVec& in, kts_Float2DVec& out) const = 0;
+  // Maps the points (0, y), (1, y) and so on. A map that is faster on many points overrides this,
+  // with the same results.
+  virtual void mapRow(int32_t y, int32_t count, kts_Float2DVec* out) const;
 };
 
 class kts_VectorMap3D : public kbs_ObjectImpl<kts_VectorMap3D, kbs_Object> {

@@ -1,0 +1,19 @@
+// The loops over rows of grey pixels in which scaling spends its time. Each gives the same bits as
+// the plain loop of kim_ScalingRules, on every processor.
+#pragma once
+
+#include "image/resample.h"
+
+struct kim_ByteScaling : kim_ScalingRules<kim_ByteScaling, uint8_t> {
+  static uint8_t half(uint8_t a, uint8_t b) { return uint8_t((a + b + 1) >> 1); }
+  static uint8_t finish(float a, float b, float weightA, float weightB) {
+    return uint8_t(int32_t(a * weightA + b * weightB));
+  }
+
+  static void halveColumns(const uint8_t* in, uint8_t* out, int32_t count);
+  static void halveRows(const uint8_t* a, const uint8_t* b, uint8_t* out, int32_t count);
+  static void mixColumns(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
+                         float* out);
+  static void mixRows(const float* a, const float* b, float weightA, float weightB, uint8_t* out,
+                      int32_t count);
+};

@@ -1,0 +1,30 @@
+// The codes of the image types, and the enumerations of this folder that stand in files by name.
+#pragma once
+
+#include "kernel/basic/enum_names.h"
+
+// The low byte is the type of the pixels; the higher bits tell what the image is made of.
+enum kim_ImageType : int32_t {
+  kim_BYTE_IMAGE = 1,
+  kim_FLOAT_IMAGE = 2,
+  kim_COMPLEX_IMAGE = 3,
+  kim_ABS_PHASE_IMAGE = 4,
+  kim_RGB_BYTE_IMAGE = 6,
+  kim_UV_BYTE_IMAGE = 8,
+  kim_SEGM_LC_BYTE_IMAGE = 9,
+  kim_INT_IMAGE = 10,
+  kim_SHORT_IMAGE = 11,
+  kim_PYRAMIDAL_IMAGE = 256,
+  kim_STEREO_IMAGE = 512,
+  kim_IMAGE_SEQUENCE = 1024,
+};
+
+kbs_String kim_typeName(int32_t type);  // "ByteImage"; fatal for a code without a name
+
+// How a grey image stands in a binary stream.
+enum kim_CompressionType : int32_t { kim_UNCOMPRESSED = 1, kim_4x4_PATCH = 2 };
+extern const kbs_EnumNames kim_compressionTypeNames;
+
+// Where the grey level comes from towards which a background is toned down.
+enum kim_PixelAvgType : int32_t { kim_PIXEL_AVG_BACKGROUND = 0, kim_PIXEL_AVG_NODES = 1 };
+extern const kbs_EnumNames kim_pixelAvgTypeNames;

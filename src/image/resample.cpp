@@ -1,0 +1,32 @@
+#include "image/resample.h"
+
+kts_Int2DVec kim_sectionSize(const kts_IntRect& section) {
+  const int64_t width = std::max<int64_t>(int64_t(section.vecMax.x) - section.vecMin.x, 0);
+  const int64_t height = std::max<int64_t>(int64_t(section.vecMax.y) - section.vecMin.y, 0);
+  krt_require(width <= INT32_MAX && height <= INT32_MAX);
+  return {int32_t(width), int32_t(height)};
+}
+
+// Shrinking starts on the first column and steps by the ratio of the sizes; enlarging puts the first
+// and the last new column on the first and the last old one. Positions are sums of steps.
+kim_AxisTable::kim_AxisTable(int32_t from, int32_t to)
+    : first(to), firstWeight(to), secondWeight(to), next(from > 1) {
+  const float ratio = float(to) / float(from);
+  const float step = ratio < 1 ? 1 / ratio : ratio > 1 ? float(from - 1) / float(to - 1) : 1;
+  float position = 0;
+  for (int32_t i = 0; i < to; ++i, position += step) {
+    const int32_t pixel = int32_t(position);
+    const float nextPosition = position + 1;
+    const int32_t nextPixel = int32_t(nextPosition);
+    float weight = nextPixel == pixel ? 0 : nextPosition - float(nextPixel);
+    first[i] = pixel;
+    if (pixel >= from - 1) {  // on the last pixel, or behind it by the error of the sum
+      first[i] = std::max(from - 2, 0);
+      weight = 1;
+    } else if (nextPixel > pixel + 1) {  // a hair below the next pixel, and the sum was rounded up
+      weight = 1;
+    }
+    firstWeight[i] = 1 - weight;
+    secondWeight[i] = weight;
+  }
+}

@@ -1,0 +1,18 @@
+// The colour of a picture beside its grey image: a pair (u, v) of bytes a pixel, (128, 128) is grey.
+#pragma once
+
+#include "image/typed_image.h"
+
+class kim_UVByteImage : public kim_TypedImage<kim_UVByteImage, kbs_UV> {
+ public:
+  kim_UVByteImage() = default;
+  kim_UVByteImage(int32_t width, int32_t height, bool exactSize = false)
+      : kim_TypedImage(width, height, exactSize) {}
+
+  // An image cannot be its own source here.
+  using kim_TypedImage::copy;
+  void assignSection(const kim_Image& image, const kts_IntRect& section) override;
+  void copy(int32_t x, int32_t y, const kim_Image& image, const kts_IntRect& section) override;
+};
+
+extern template class kim_TypedImage<kim_UVByteImage, kbs_UV>;
