@@ -10,7 +10,10 @@ const pid_t main_process = getpid();
 }
 
 // A sanitizer report must not look like the library's fatal exit, whose status is 1.
-SANITIZER_HOOK const char* __asan_default_options() { return "exitcode=99"; }
+SANITIZER_HOOK const char* __asan_default_options() {
+  // Too large an allocation fails as it does without them.
+  return "exitcode=99:allocator_may_return_null=1";
+}
 SANITIZER_HOOK const char* __ubsan_default_options() { return "exitcode=99"; }
 
 // A child process that ends on the fatal path frees nothing.

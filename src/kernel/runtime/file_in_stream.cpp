@@ -1,3 +1,6 @@
+// Files beyond 2 GB exist on 32-bit machines too.
+#define _FILE_OFFSET_BITS 64
+
 #include "kernel/runtime/file_in_stream.h"
 
 #include <fcntl.h>
@@ -53,11 +56,11 @@ int64_t ksm_FileInStream::fileSize() const {
 int64_t ksm_FileInStream::bytesLeft() { return std::max<int64_t>(0, fileSize() - tell()); }
 
 void ksm_FileInStream::readAt(int64_t position, uint8_t* bytes, int64_t size) {
-  krt_require(::lseek(fd_, position, SEEK_SET) == position);
   while (size > 0) {
-    const ssize_t got = ::read(fd_, bytes, size);
+    const ssize_t got = ::pread(fd_, bytes, size_t(size), position);
     if (got < 0 && errno == EINTR) continue;
     krt_require(got > 0);  // an error, or a file that shrank
+    position += got;
     bytes += got;
     size -= got;
   }

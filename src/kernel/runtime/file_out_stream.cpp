@@ -1,3 +1,6 @@
+// Files beyond 2 GB exist on 32-bit machines too.
+#define _FILE_OFFSET_BITS 64
+
 #include "kernel/runtime/file_out_stream.h"
 
 #include <fcntl.h>
