@@ -1,6 +1,5 @@
 #include "neuralnet/fast_mlp_net.h"
 
-#include "kernel/basic/dot_product.h"
 #include "kernel/runtime/object_class.h"
 #include "neuralnet/mlp_net.h"
 #include "neuralnet/sigmoid.h"
@@ -21,8 +20,27 @@ void knn_FastMlpNet::prepare() {
   const uint64_t hidden = uint64_t(hiddenSize_) * (uint64_t(inputSize_) + 1);
   const uint64_t output = uint64_t(outputSize_) * (uint64_t(hiddenSize_) + 1);
   krt_require(hidden + output <= uint64_t(weightArr_.size()));
-  hiddenOutputs_.setSize(hiddenSize_);
-  outputs_.setSize(outputSize_);
+  output_.assign(hidden_.assign(weightArr_.data(), inputSize_, hiddenSize_), hiddenSize_,
+                 outputSize_);
+}
+
+// Returns where the weights of the next layer begin.
+const float* knn_FastMlpNet::Layer::assign(const float* from, int32_t inputSize,
+                                           int32_t nodeCount) {
+  weights.setSize(nodeCount, inputSize);
+  thresholds.setSize(nodeCount);
+  outputs.setSize(nodeCount);
+  for (int32_t i = 0; i < nodeCount; ++i) {
+    weights.setRow(i, from);
+    thresholds[i] = from[inputSize];
+    from += int64_t(inputSize) + 1;
+  }
+  return from;
+}
+
+void knn_FastMlpNet::Layer::evaluate(const kbs_FloatArr& input) {
+  weights.multiply(input.data(), outputs.data());
+  for (int32_t i = 0; i < outputs.size(); ++i) outputs[i] = knn_sigmoid(outputs[i] - thresholds[i]);
 }
 
 ksm_InStream& knn_FastMlpNet::read(ksm_InStream& in) {
@@ -64,23 +82,9 @@ knn_FastMlpNet& knn_FastMlpNet::assignMlp(const knn_MlpNet& other) {
   return *this;
 }
 
-// Returns where the weights of the next layer begin.
-static const float* evaluateLayer(const kbs_FloatArr& input, int32_t inputSize,
-                                  const float* weights, kbs_FloatArr& outputs) {
-  const int64_t stride = int64_t(inputSize) + 1;
-  kbs_dotProducts(outputs.size(), outputs.data(), [&](int32_t i) {
-    return kbs_FloatPair{input.data(), weights + i * stride, inputSize};
-  });
-  for (float& output : outputs) {
-    output = knn_sigmoid(output - weights[inputSize]);
-    weights += stride;
-  }
-  return weights;
-}
-
 const kbs_FloatArr& knn_FastMlpNet::evaluate(const kbs_FloatArr& input) {
   krt_require(input.size() >= inputSize_);
-  const float* next = evaluateLayer(input, inputSize_, weightArr_.data(), hiddenOutputs_);
-  evaluateLayer(hiddenOutputs_, hiddenSize_, next, outputs_);
-  return outputs_;
+  hidden_.evaluate(input);
+  output_.evaluate(hidden_.outputs);
+  return output_.outputs;
 }

@@ -2,6 +2,7 @@
 // trained knn_MlpNet. It gives the same outputs and cannot be trained.
 #pragma once
 
+#include "kernel/basic/lane_rows.h"
 #include "neuralnet/net.h"
 
 class knn_MlpNet;
@@ -27,12 +28,22 @@ class knn_FastMlpNet : public kbs_ObjectImpl<knn_FastMlpNet, knn_Net> {
   const kbs_FloatArr& evaluate(const kbs_FloatArr& input) override;
 
  private:
+  // A layer laid out for evaluation.
+  struct Layer {
+    kbs_LaneRows weights;
+    kbs_FloatArr thresholds;
+    kbs_FloatArr outputs;  // the latest
+
+    const float* assign(const float* from, int32_t inputSize, int32_t nodeCount);
+    void evaluate(const kbs_FloatArr& input);
+  };
+
   void prepare();
 
   int32_t inputSize_ = 0;
   int32_t hiddenSize_ = 0;
   int32_t outputSize_ = 0;
   kbs_FloatArr weightArr_;
-  kbs_FloatArr hiddenOutputs_;
-  kbs_FloatArr outputs_;
+  Layer hidden_;
+  Layer output_;
 };

@@ -137,7 +137,7 @@ TEST(MlpNet, TheFirstInputTellsTheSize) {
 
 TEST(FastMlpNet, GivesTheFloatsOfTheNetworkItCameFrom) {
   std::mt19937 random(2);
-  for (const auto& [in, hidden, out] : {std::tuple{1, 1, 1}, {40, 17, 3}, {7, 8, 9}, {0, 2, 1}}) {
+  for (const auto& [in, hidden, out] : {std::tuple{1, 1, 1}, {40, 17, 3}, {7, 70, 35}, {0, 2, 1}}) {
     knn_MlpNet net = randomNet({in, hidden, out}, random);
     knn_FastMlpNet fast;
     fast.copy(net);
