@@ -17,7 +17,7 @@ void knn_MlpLayer::fields(kbs_FieldIo& io) {
   io.label(" outnodes = ");
   io.value(nodeCount_);
   krt_require(inputSize_ >= 0 && nodeCount_ >= 0);
-  if (version.value == 101) knn_skipActivatorType(io);
+  if (version.value == 101) knn_readActivatorType(io);
   io.isText() ? textFields(io) : binaryFields(io);
   if (io.reading()) outputs_.setSize(nodes_.size());
 }

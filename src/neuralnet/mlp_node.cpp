@@ -15,7 +15,7 @@ knn_MlpNode& knn_MlpNode::operator=(const knn_MlpNode& other) {
 }
 
 void knn_MlpNode::fields(kbs_FieldIo& io) {
-  if (io.bareVersion(101) < 101) knn_skipActivatorType(io);
+  if (io.bareVersion(101) < 101) knn_readActivatorType(io);
   io("threshold =      ", threshold);
   io("weight arr =     ", weightArr);
 }

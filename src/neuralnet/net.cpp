@@ -66,7 +66,7 @@ void knn_Layer::draw(kgr_Graphics&, int32_t, int32_t) const { krt_fatal(); }
 
 void knn_Layer::drawScaled(kgr_Graphics&, int32_t, int32_t, int32_t, int32_t) const { krt_fatal(); }
 
-void knn_skipActivatorType(kbs_FieldIo& io) {
+void knn_readActivatorType(kbs_FieldIo& io) {
   static constexpr kbs_EnumName rows[] = {{1, "knn_S_ACTIVATOR"}, {2, "knn_Z_ACTIVATOR"}};
   static constexpr kbs_EnumNames names(rows);
   int32_t unused = 1;

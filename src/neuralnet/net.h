@@ -60,4 +60,4 @@ class knn_Layer : public kbs_ObjectImpl<knn_Layer, kbs_Object> {
 
 // Old streams name the function of a node or layer. There is only one left: the name is read and
 // dropped.
-void knn_skipActivatorType(kbs_FieldIo& io);
+void knn_readActivatorType(kbs_FieldIo& io);

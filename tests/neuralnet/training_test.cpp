@@ -11,6 +11,7 @@
 #include "neuralnet/learn_param.h"
 #include "neuralnet/mlp_net.h"
 #include "neuralnet/training_samples.h"
+#include "support/fingerprints.h"
 #include "tensor/make_vec.h"
 #include "tensor/stream_forms.h"
 
@@ -118,6 +119,10 @@ TEST(MlpTraining, LearnsExclusiveOr) {
   EXPECT_LT(after, 0.01f);
   EXPECT_LT(squaredError(), 0.01f);
   for (int32_t i = 0; i < 4; ++i) EXPECT_EQ(net.firstOutput(inputs[i]) > 0.5f, labels[i] > 0.5f);
+
+  float outputs[4];
+  for (int32_t i = 0; i < 4; ++i) outputs[i] = net.firstOutput(inputs[i]);
+  expectBits("neuralnet trained outputs", outputs, 4);
 
   // Vectors of one target are the same task.
   knn_MlpNet byLabel = freshNet(), byTarget = freshNet();

@@ -7,6 +7,7 @@
 #include "statistics/kalman_reg.h"
 #include "statistics/kalman_seq.h"
 #include "statistics/kalman_srif.h"
+#include "support/fingerprints.h"
 #include "support/warnings.h"
 #include "tensor/make_vec.h"
 #include "tensor/stream_forms.h"
@@ -200,6 +201,31 @@ TEST(Kalman, AllFormsAgreeWithATextbookFilterOnRandomSystems) {
     }
     if (HasFailure()) return;
   }
+}
+
+// A point with place and speed, of which the place is seen.
+TEST(Kalman, SameBitsEverywhere) {
+  Model model;
+  model.initCov = makeMat({{2, 0.5f}, {0.5f, 1}});
+  model.noise = makeMat({{0.25f}});
+  model.transition = {makeMat({{1, 0}, {0, 1}}), makeMat({{0, 1}, {0, 0}})};
+  model.processNoise = {makeMat({{0.01f, 0}, {0, 0.02f}})};
+  std::vector<float> track;
+  const auto follow = [&](auto&& filter) {
+    model.give(filter);
+    for (int step = 0; step < 20; ++step) {
+      filter.setAbsMex(float(step * step % 7) * 0.3f, makeVec({1, 0}));
+      filter.mexsUpdate();
+      track.insert(track.end(), filter.state().begin(), filter.state().end());
+      filter.timeUpdate(0.04f * float(1 + step % 3));
+      for (const kts_FloatVec& row : filter.covariance())
+        track.insert(track.end(), row.begin(), row.end());
+    }
+  };
+  follow(kst_KalmanReg());
+  follow(kst_KalmanSeq());
+  follow(kst_KalmanSRIF());
+  expectBits("statistics kalman filters", track.data(), int64_t(track.size()));
 }
 
 template <class Filter>

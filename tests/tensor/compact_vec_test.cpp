@@ -80,15 +80,18 @@ TEST(CompactVec, RefusesWhatDoesNotFit) {
   EXPECT_EXIT(kts_CompactVec(x, 17), fatal, "fatal error");
   EXPECT_EXIT(kts_CompactVec(x, 8).dot(kts_CompactVec(makeVec({1}), 8)), fatal, "fatal error");
   kts_CompactVec vec;
-  for (const char* text :
-       {"kts_CompactVec 1.00 size = 3 bits = 8 bwd factor = 1 data arr = kbs_ShortArr size = 1 ( 5 )",
-        "kts_CompactVec 1.00 size = 1 bits = 17 bwd factor = 1 data arr = kbs_ShortArr size = 2 ( 5, 0 )",
-        "kts_CompactVec 1.00 size = -1 bits = 8 bwd factor = 1 data arr = kbs_ShortArr size = 1 ( 5 )"})
+  for (const char* text : {"kts_CompactVec 1.00 size = 3 bits = 8 bwd factor = 1 data arr = "
+                           "kbs_ShortArr size = 1 ( 5 )",
+                           "kts_CompactVec 1.00 size = 1 bits = 17 bwd factor = 1 data arr = "
+                           "kbs_ShortArr size = 2 ( 5, 0 )",
+                           "kts_CompactVec 1.00 size = -1 bits = 8 bwd factor = 1 data arr = "
+                           "kbs_ShortArr size = 1 ( 5 )"})
     EXPECT_EXIT(vec.readFromString(text), fatal, "fatal error") << text;
 }
 
 std::string matrixText(const char* offsets) {
-  return std::string("kts_CompactMat 1.00\nwidth = 3\nheight = 2\nvec arr = kbs_ObjectArr size = 2\n") +
+  return std::string(
+             "kts_CompactMat 1.00\nwidth = 3\nheight = 2\nvec arr = kbs_ObjectArr size = 2\n") +
          textOf(kts_CompactVec(makeVec({127, 2}), 8)) + textOf(kts_CompactVec(makeVec({127}), 8)) +
          "offs arr = kbs_IntArr size = 2 ( " + offsets + " )\n";
 }

@@ -27,8 +27,11 @@ TEST(FloatVec, PartsAreClipped) {
     int32_t count, start;
     kts_FloatVec part;
   } cases[] = {
-      {2, 1, makeVec({11, 12})}, {10, 3, makeVec({13, 14})}, {2, -5, makeVec({10, 11})},
-      {-1, 2, {}},               {3, 9, {}},
+      {2, 1, makeVec({11, 12})},
+      {10, 3, makeVec({13, 14})},
+      {2, -5, makeVec({10, 11})},
+      {-1, 2, {}},
+      {3, 9, {}},
   };
   for (const auto& c : cases)
     EXPECT_EQ(textOf(vec.subVec(c.count, c.start)), textOf(c.part)) << c.count << " " << c.start;

@@ -145,8 +145,9 @@ TEST(PointForms, TextAndBinary) {
   kts_Float3DVecArr points3;
   expectForm("kts_Float3DVecArr size = 1 ( ( 1, 2, 3 ) )\n", points3);
   kts_Float3DMatArr mats;
-  expectForm("kts_Float3DMatArr size = 1\nkts_Float3DMat ( ( 1, 2, 3 ), ( 4, 5, 6 ), ( 7, 8, 9 ) )\n",
-             mats);
+  expectForm(
+      "kts_Float3DMatArr size = 1\nkts_Float3DMat ( ( 1, 2, 3 ), ( 4, 5, 6 ), ( 7, 8, 9 ) )\n",
+      mats);
 }
 
 TEST(Float2DVecArr, CopiesOtherPoints) {

@@ -117,8 +117,8 @@ TEST(Polygon, KnowsItsInside) {
     float x, y;
     bool inside;
   } cases[] = {
-      {square, 0.5f, 0.5f, true},  {square, 1.5f, 0.5f, false}, {square, -5, 0, false},
-      {square, -5, 1, false},      {triangle, 0, 1, false},     {triangle, 1, 0.5f, true},
+      {square, 0.5f, 0.5f, true}, {square, 1.5f, 0.5f, false}, {square, -5, 0, false},
+      {square, -5, 1, false},     {triangle, 0, 1, false},     {triangle, 1, 0.5f, true},
       {triangle, -1, 0, false},
   };
   for (const auto& c : cases) EXPECT_EQ(c.shape.inside(c.x, c.y), c.inside) << c.x << " " << c.y;
