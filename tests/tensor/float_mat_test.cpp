@@ -34,7 +34,9 @@ TEST(FloatMat, ProductsAreThePlainSums) {
         EXPECT_EQ(product[i][j], kbs_dotProductFloat(a[i].data(), b.column(j).data(), depth));
     }
   }
-  EXPECT_EQ((kts_FloatMat(0, 2) * kts_FloatMat()).width(), 0);
+  const kts_FloatMat none = kts_FloatMat(3, 2) * kts_FloatMat();
+  EXPECT_EQ(none.width(), 0);
+  EXPECT_EQ(none.height(), 2);
 }
 
 TEST(FloatMat, InverseAndSolve) {
