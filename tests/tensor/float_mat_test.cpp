@@ -100,6 +100,11 @@ TEST(FloatMat, ReadsBothFormsAndOnlyRectangles) {
   ksm_MemInStream in(out.data(), out.size(), ksm_BINARY);
   back.read(in);
   EXPECT_TRUE(back.approxEqual(mat));
+  const int32_t header = 10;  // with the version
+  ksm_MemInStream bare(out.data() + header, out.size() - header, ksm_BINARY);
+  kts_FloatMat old;
+  old.read(bare);
+  EXPECT_TRUE(old.approxEqual(mat));
 
   kts_DoubleMat doubles;
   doubles.setSize(1);
