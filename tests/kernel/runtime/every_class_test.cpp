@@ -35,7 +35,9 @@
 namespace {
 
 // Classes that cannot be read back by their nature, and why.
-const std::vector<std::pair<std::string, const char*>> exempt = {};
+const std::vector<std::pair<std::string, const char*>> exempt = {
+    {"kpi_GeneralModule", "has the form of the module that it wraps"},
+};
 
 struct Sample {
   const kbs_ClassId* classId;
