@@ -15,20 +15,22 @@ using kts_PackedWord [[gnu::may_alias]] = uint16_t;
 // without a value other than 0 gives zeros and the factor 0. Another number of bits is fatal.
 float kts_packValues(const kbs_FloatArr& values, int32_t bits, kbs_ShortArr& words);
 
-// Unpacks the numbers block by block. Beyond the words they are 0.
+// Unpacks the numbers block by block, each moved to the top of a short, or, if they have no more
+// than 8 bits, of a byte. Beyond the words they are 0.
+template <class Value>
 class kts_PackedBlocks {
  public:
-  static constexpr int32_t blockSize = 64;
+  static constexpr int32_t blockSize = 256;
 
-  kts_PackedBlocks(const void* words, int64_t wordCount, int32_t bits);  // 2 to 16 bits
-  const int16_t* next();  // the next blockSize numbers
+  kts_PackedBlocks(const void* words, int64_t wordCount, int32_t bits);
+  const Value* next(int32_t n);  // up to blockSize; fewer only in the last block
 
  private:
-  using Unpack = void (*)(const kts_PackedWord* words, int16_t* out);
-
-  Unpack unpack_;
-  int32_t step_;
+  void (*unpack_)(const kts_PackedWord* words, int32_t groups, Value* out);
+  int32_t bits_;
   const kts_PackedWord* words_;
   const kts_PackedWord* end_;
-  int16_t values_[blockSize];
+  Value values_[blockSize];
 };
+
+int64_t kts_sumBytes(const int8_t* a, const int8_t* b, int32_t n);  // of the products, exact
