@@ -55,15 +55,16 @@ ksm_OutStream& kpi_CommonDCR::write(ksm_OutStream& out) const {
 }
 
 ksm_InStream& kpi_CommonDCR::read(ksm_InStream& in) {
-  kbs_DataCarrier::read(in);
   // Records that share the items get all new ones or, when the stream is damaged, none.
   kpi_CommonDCR fresh;
+  fresh.kbs_DataCarrier::read(in);
   fresh.items_->read(in);
-  if (!(status_.word & kpi_CURRENT_FORMAT)) {
+  if (!(fresh.status_.word & kpi_CURRENT_FORMAT)) {
     if (!in.isText()) kpi_mapLegacyObjectId(*fresh.items_);
     fresh.addLegacyItems();
-    status_.setBits(kpi_CURRENT_FORMAT, true);
+    fresh.status_.setBits(kpi_CURRENT_FORMAT, true);
   }
+  status_ = fresh.status_;
   *items_ = *fresh.items_;
   return in;
 }

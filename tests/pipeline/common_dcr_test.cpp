@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "cue/id_cue.h"
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
@@ -181,6 +183,23 @@ TEST(CommonDCR, ReadsEarlierRecords) {
   kbs_ObjectSet unknown;
   unknown.insert(0x0102);
   EXPECT_FATAL(kpi_mapLegacyObjectId(unknown));
+}
+
+TEST(CommonDCR, KeepsSharedItemsWhenAStreamIsDamaged) {
+  kpi_CommonDCR record, sharing = record;
+  number(record, kpi_IMAGE_ID, 1);
+  kpi_CommonDCR other;
+  number(other, kpi_IMAGE_ID, 2);
+  number(other, kpi_AGE, 3);
+  std::string bytes = written(other, ksm_BINARY);
+  bytes.pop_back();
+  const auto readOnAThread = [&] {  // which alone ends
+    throw_handling_thread_and_syncronized = 1;
+    std::thread([&] { readFrom(bytes, record, ksm_BINARY); }).join();
+    std::exit(idrel_error_status == 1 && sharing.imageId() == 1 && sharing.items().size() == 1 ? 0
+                                                                                               : 1);
+  };
+  EXPECT_EXIT(readOnAThread(), testing::ExitedWithCode(0), "fatal error");
 }
 
 TEST(CommonDCR, RefusesAnImageThatIsLargerThanTheRecord) {
