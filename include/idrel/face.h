@@ -52,8 +52,8 @@ typedef int qmx_ObjectClassType;
 
 // A picture and what has been found out about it.
 //
-// Copies share their contents: what is put into one is seen by all, only approval is each one's own.
-// `copy` makes an independent record.
+// Copies share their contents: what is put into one is seen by all, only approval is each one's
+// own. `copy` makes an independent record.
 //
 // A getter is fatal when its value isn't there, unless it says what it returns instead. So ask
 // whether a result is approved before you read the face from it.

@@ -68,8 +68,9 @@ void copyMainImage(const kpi_CommonDCR& record, const kim_ByteImage& grey, qmx_I
   if (chroma)
     kim_toRGB(grey.data(), chroma->data(), out, grey.size());
   else
-    std::transform(grey.data(), grey.data() + grey.size(), out,
-                   [](uint8_t y) { return kbs_RGB{y, y, y}; });
+    std::transform(grey.data(), grey.data() + grey.size(), out, [](uint8_t y) {
+      return kbs_RGB{y, y, y};
+    });
 }
 
 void copyPreCueImage(const kvc_PreCue& preCue, qmx_ImageType type, void* buffer,

@@ -1,9 +1,10 @@
+#include "pipeline/module.h"
+
 #include <idrel/face.h>
 
 #include "kernel/basic/object_ref.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/paths.h"
-#include "pipeline/module.h"
 
 qmx_Module::~qmx_Module() = default;
 
@@ -40,9 +41,7 @@ void qmx_GeneralModule::in(const qmx_DCR& record) const {
   const_cast<kpi_Module&>(module()).in(record.dcr());
 }
 
-qmx_DCR qmx_GeneralModule::out() const {
-  return qmx_DCR(const_cast<kpi_Module&>(module()).out());
-}
+qmx_DCR qmx_GeneralModule::out() const { return qmx_DCR(const_cast<kpi_Module&>(module()).out()); }
 
 void qmx_GeneralModule::read(const char* fileName) {
   kbs_ObjectRef read;

@@ -134,8 +134,7 @@ unsigned int qmx_Relator::compareToGallery(const void* probe, float* scores, uns
   first = std::min(first, state_->gallerySize);
   count = std::min(count, state_->gallerySize - first);
   krt_require(scores || count == 0);
-  for (uint32_t k = 0; k < count; ++k)
-    scores[k] = state_->score(probe, state_->gallery[first + k]);
+  for (uint32_t k = 0; k < count; ++k) scores[k] = state_->score(probe, state_->gallery[first + k]);
   return count;
 }
 

@@ -82,8 +82,7 @@ int qmx_SearchEngine::search(const void* probe, int maxResults, int* ids, float*
 
   kbs_IntArr foundIds;
   kbs_FloatArr foundScores;
-  const int32_t found =
-      searcher.search(kvc_ExtCue(qmx_words(probe)), most, foundIds, foundScores);
+  const int32_t found = searcher.search(kvc_ExtCue(qmx_words(probe)), most, foundIds, foundScores);
   krt_require(found <= most && found <= foundIds.size() && found <= foundScores.size());
   std::copy_n(foundIds.begin(), found, ids);
   std::copy_n(foundScores.begin(), found, scores);

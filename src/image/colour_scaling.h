@@ -19,6 +19,18 @@ struct kim_ColourScaling : kim_ScalingRules<Rules, Pixel, kim_Channels<Pixel>> {
   }
   static uint8_t* bytes(Pixel* pixels) { return reinterpret_cast<uint8_t*>(pixels); }
 
+  static Pixel half(const Pixel& a, const Pixel& b) {
+    Pixel mean;
+    for (int32_t c = 0; c < channels; ++c)
+      bytes(&mean)[c] = kim_ByteScaling::half(bytes(&a)[c], bytes(&b)[c]);
+    return mean;
+  }
+  static Pixel finish(const Mixed& a, const Mixed& b, float weightA, float weightB) {
+    Pixel pixel;
+    for (int32_t c = 0; c < channels; ++c)
+      bytes(&pixel)[c] = kim_ByteScaling::finish(a.value[c], b.value[c], weightA, weightB);
+    return pixel;
+  }
   static Mixed mix(const Pixel& a, const Pixel& b, float weightA, float weightB) {
     Mixed mixed;
     for (int32_t c = 0; c < channels; ++c)

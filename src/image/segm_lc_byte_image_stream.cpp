@@ -1,16 +1,22 @@
+#include <utility>
+
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "kernel/basic/field_io.h"
 #include "kernel/basic/version.h"
 
-// PGM and PPM streams carry the object, other than those of the RGB image.
+// PGM and PPM streams carry the object, other than those of the RGB image. The planes in it would
+// take themselves for pictures there.
 static bool carriesPicture(int32_t mode) { return mode >= ksm_TIFF && mode < ksm_PGM; }
+static int32_t modeOfPlanes(int32_t mode) { return mode >= ksm_PGM ? ksm_BINARY : mode; }
 
 ksm_OutStream& kim_SegmLCByteImage::write(ksm_OutStream& out) const {
   if (carriesPicture(out.mode)) return kim_RGBByteImage(*this).write(out);
   kim_Image::write(out);
   kbs_Version(101).write(out);
+  const int32_t mode = std::exchange(out.mode, modeOfPlanes(out.mode));
   const_cast<kim_SegmLCByteImage*>(this)->planes(kbs_FieldIo(out, descriptor()), 101);
+  out.mode = mode;
   return out;
 }
 
@@ -25,7 +31,9 @@ ksm_InStream& kim_SegmLCByteImage::read(ksm_InStream& in) {
   kbs_Version version;
   version.read(in);
   kbs_Version(101).check(version);
+  const int32_t mode = std::exchange(in.mode, modeOfPlanes(in.mode));
   planes(kbs_FieldIo(in, descriptor()), version.value);
+  in.mode = mode;
   return in;
 }
 

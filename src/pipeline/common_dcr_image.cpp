@@ -2,30 +2,23 @@
 #include "image/byte_image.h"
 #include "image/image_info.h"
 #include "image/image_ptr.h"
+#include "image/rgb_byte_image.h"
+#include "image/segm_lc_byte_image.h"
 #include "image/uv_byte_image.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
 #include "pipeline/common_dcr.h"
-
-// The colour pictures come with a later change.
-#if __has_include("image/rgb_byte_image.h") && __has_include("image/segm_lc_byte_image.h")
-#define HAVE_COLOR_IMAGES 1
-#include "image/rgb_byte_image.h"
-#include "image/segm_lc_byte_image.h"
-#endif
 
 void kpi_CommonDCR::setImage(const krt_TmplPtr<kim_Image>& image) {
   krt_require(bool(image));
   if (kbs_maybe<kim_ByteImage>(image.get())) {
     itemRef(kpi_MAIN_BYTE_IMAGE).object = image;
     items_->remove(kpi_MAIN_UV_IMAGE);
-#if HAVE_COLOR_IMAGES
-  } else if (const auto* planes = kbs_maybe<kim_SegmLCByteImage>(image.get())) {
-    itemRef(kpi_MAIN_BYTE_IMAGE).object = planes->y;
-    itemRef(kpi_MAIN_UV_IMAGE).object = planes->uv;
+  } else if (auto* planes = kbs_maybe<kim_SegmLCByteImage>(image.get())) {
+    itemRef(kpi_MAIN_BYTE_IMAGE).object = &planes->y();
+    itemRef(kpi_MAIN_UV_IMAGE).object = &planes->uv();
   } else if (kbs_maybe<kim_RGBByteImage>(image.get())) {
     return setImageCopy(*image);
-#endif
   } else {
     krt_fatal();
   }
@@ -37,9 +30,7 @@ void kpi_CommonDCR::setImage(const krt_TmplPtr<kim_Image>& image) {
 
 void kpi_CommonDCR::setImageCopy(const kim_Image& image) {
   const kbs_ClassId* imageClass = &image.classId();
-#if HAVE_COLOR_IMAGES
   if (kbs_maybe<kim_RGBByteImage>(&image)) imageClass = &kim_SegmLCByteImage::descriptor();
-#endif
   kim_ImagePtr copy;
   copy.create(*imageClass);
   copy->assign(image);

@@ -1,7 +1,7 @@
 #include "image/byte_image.h"
 
-#include "graphics/graphics.h"
 #include "pixels.h"
+#include "recorder.h"
 
 template <class Pixel>
 struct OtherImage : kim_PixelImage<Pixel> {  // pixels without the class that owns the type
@@ -86,25 +86,6 @@ TEST(ByteImage, FillsBitmapsOfEveryType) {
     EXPECT_EQ(pixelsOf(back), c.back) << c.type;
   }
 }
-
-// Notes what is drawn on it.
-class Recorder : public kgr_Graphics {
- public:
-  int32_t width() const override { return 100; }
-  int32_t height() const override { return 100; }
-  void setColor(int32_t, int32_t, int32_t) override {}
-  void drawLine(int32_t, int32_t, int32_t, int32_t) override {}
-  void fillRect(int32_t, int32_t, int32_t, int32_t) override {}
-  void drawCircle(int32_t, int32_t, int32_t) override {}
-  void drawDot(int32_t, int32_t, int32_t) override {}
-  void drawBitmap(int32_t x, int32_t y, int32_t width, int32_t height, const kgr_Bitmap& bitmap,
-                  int32_t, int32_t, int32_t, int32_t) override {
-    rects.push_back({x, y, width, height});
-    pixels.assign(bitmap.row(0), bitmap.row(0) + width);
-  }
-  std::vector<std::vector<int32_t>> rects;
-  std::vector<uint8_t> pixels;
-};
 
 TEST(ByteImage, IsDrawnAsABitmap) {
   Recorder target;

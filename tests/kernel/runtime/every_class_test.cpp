@@ -33,6 +33,7 @@ const std::vector<std::pair<std::string, const char*>> exempt = {
     {"kpi_GeneralModule", "has the form of the module that it wraps"},
     {"qfr_SowGrowClusterRelator", "no model file may hold it"},
     {"qfr_AdvancedSowGrowRelator", "no model file may hold it"},
+    {"kim_PyramidalImage", "has no stream form"},
 };
 
 struct Sample {
