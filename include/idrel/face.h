@@ -122,7 +122,8 @@ class IDREL_API qmx_DCR {
   void putPreTemplate(const void* data, unsigned int size);
   void readPreTemplate(const char* fileName);
 
-  // Where the picture comes from.
+  // Where the picture comes from. Some modules want a record that tells any of this; one whose
+  // picture was read from a file does.
   int imageID() const;
   void imageID(int id);
   int imageNr() const;
@@ -233,16 +234,17 @@ class IDREL_API qmx_Relator {
 
   // Everything below needs a model file with a clusterer or a cluster relator.
 
-  // Groups templates that seem to show the same person. Writes the number of its group for each
-  // template, from 0 on, or a negative one for none, and returns the number of groups. A negative
-  // threshold stands for the model file's own; maxClusterSize limits a group. With a function of
-  // your own and the check off, the pointers may point to anything.
+  // Groups templates that seem to show the same person. `labels` holds the group of each template:
+  // set them to -1 beforehand. Those with a group keep it, and new groups get the next numbers;
+  // who is like nobody else keeps -1. Returns the number of new groups. A negative threshold stands
+  // for the one of the model file, a maxClusterSize of 0 for groups of any size. With a similarity
+  // of your own and without the check, the pointers may point to anything; null takes the relator.
   int createClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
                      int maxClusterSize, qmx_Similarity similarity, void* user) const;
   int createClusters(const void* const* templates, long* labels, unsigned int count,
                      float threshold, int maxClusterSize, qmx_Similarity similarity,
                      void* user) const;
-  // Adds the templates with a negative label to the groups that the others form.
+  // Adds the templates labelled -1 to the groups of the others; returns how many found one.
   int assignClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
                      qmx_Similarity similarity, void* user) const;
   int assignClusters(const void* const* templates, long* labels, unsigned int count,
