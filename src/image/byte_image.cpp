@@ -1,6 +1,7 @@
 #include "image/byte_image.h"
 
 #include "image/byte_rows.h"
+#include "image/complex_part.h"
 #include "image/typed_image_class.h"
 #include "image/yuv.h"
 
@@ -37,7 +38,7 @@ struct kim_ImageTraits<kim_ByteImage> {
   struct Rotation {
     static constexpr bool centreInside = true;
     static uint8_t turned(float top, float bottom, float y) {
-      return lowByte(int32_t(double(top) * (1.0 - double(y)) + double(bottom)));
+      return lowByte(kim_turnedInteger(top, bottom, y));
     }
   };
   struct Sampling {
@@ -61,15 +62,7 @@ void kim_ByteImage::assignComplex(const kim_Image& image, int32_t part, float lo
   kim_From<kbs_Complex, kbs_AbsPhase>::visit(image, [&](const auto& source) {
     setSize(source.width(), source.height());
     for (int32_t i = 0; i < size(); ++i) {
-      const auto& pixel = source.data()[i];
-      float value;
-      if constexpr (std::is_same_v<decltype(pixel), const kbs_Complex&>) {
-        value = part == 1 ? pixel.re : part == 2 ? pixel.im : pixel.abs();
-      } else {
-        value = part == 1   ? pixel.abs * pixel.phase.cos()
-                : part == 2 ? pixel.abs * pixel.phase.sin()
-                            : pixel.abs;
-      }
+      const float value = kim_complexPart(source.data()[i], part);
       data()[i] = lowByte((value - low) * factor);
     }
   });

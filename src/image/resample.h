@@ -261,6 +261,11 @@ inline float kim_wrap(float position, float length) {
   return inside ? position : 0;
 }
 
+// What the integer pixels make of the values below; the last steps are taken in double.
+inline int32_t kim_turnedInteger(float top, float bottom, float y) {
+  return krt_toInt32(double(top) * (1.0 - double(y)) + double(bottom));
+}
+
 // The target becomes the source turned about (centreX, centreY); it must be another image. The
 // rules offer
 //   static constexpr bool centreInside;    a centre outside is moved into the picture first

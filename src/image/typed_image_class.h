@@ -17,6 +17,7 @@
 //     ...
 //   };
 //   struct Scaling, struct Rotation, struct Sampling   the rules of resample.h
+//   static bool same(const kbs_Complex& a, const kbs_Complex& b);   equality within a tolerance
 #pragma once
 
 #include "image/image_ptr.h"
@@ -79,8 +80,12 @@ template <class Self, class Pixel>
 bool kim_TypedImage<Self, Pixel>::equal(const kim_Image& image) const {
   if (!kim_Image::equal(image)) return false;
   const kim_PixelImage<Pixel>& other = kim_pixels<Pixel>(image);
-  return this->width() == other.width() && this->height() == other.height() &&
-         std::equal(this->data(), this->data() + this->size(), other.data());
+  if (this->width() != other.width() || this->height() != other.height()) return false;
+  const Pixel* pixels = this->data();
+  if constexpr (requires { kim_ImageTraits<Self>::same(*pixels, *pixels); })
+    return std::equal(pixels, pixels + this->size(), other.data(), kim_ImageTraits<Self>::same);
+  else
+    return std::equal(pixels, pixels + this->size(), other.data());
 }
 
 template <class Self, class Pixel>
