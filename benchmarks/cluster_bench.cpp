@@ -31,6 +31,7 @@ struct Gallery {
       source.fermiCenter = 0.4f;
       source.vec.setSize(size);
       for (int32_t d = 0; d < size; ++d) source.vec[d] = faces[i % people][size_t(d)] + 0.5f * unit();
+      source.vec.normalize();
       kvc_CompactCue cue;
       cue.set(source, 8);
       words = cue.memSize();

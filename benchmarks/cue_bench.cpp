@@ -53,8 +53,8 @@ void finish(benchmark::State& state, const Gallery& gallery) {
 void plainRead(benchmark::State& state, const Gallery& gallery) {
   for (auto _ : state)
     for (size_t at = 0; at < gallery.memory.size(); at += 1 << 14)
-      benchmark::DoNotOptimize(
-          kvc_wordSum(&gallery.memory[at], int32_t(std::min<size_t>(1 << 14, gallery.memory.size() - at))));
+      benchmark::DoNotOptimize(kvc_wordSum(
+          &gallery.memory[at], int32_t(std::min<size_t>(1 << 14, gallery.memory.size() - at))));
   finish(state, gallery);
 }
 
@@ -81,7 +81,12 @@ void compact(benchmark::State& state, bool read) {
     compare(state, gallery, kvc_CompactCueRelator());
 }
 BENCHMARK_CAPTURE(compact, plain_read, true)->Arg(8)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(compact, compare, false)->Arg(8)->Arg(4)->Arg(6)->Arg(16)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(compact, compare, false)
+    ->Arg(8)
+    ->Arg(4)
+    ->Arg(6)
+    ->Arg(16)
+    ->Unit(benchmark::kMillisecond);
 
 enum Quantised { READ, ANY_ORDER, IN_ORDER, MERGED };
 
@@ -97,7 +102,8 @@ void readRelator(qqc_Relator& relator, Quantised kind) {
   ksm_MemOutStream out(ksm_TEXT);
   kbs_ObjectRef(data).write(out);
   const std::string text =
-      "qqc_Relator 1.02 data = " + std::string(reinterpret_cast<const char*>(out.data()), size_t(out.size())) +
+      "qqc_Relator 1.02 data = " +
+      std::string(reinterpret_cast<const char*>(out.data()), size_t(out.size())) +
       "trm thr arr = kbs_FloatArr size = 0 (  ) unbias exp = 1 group fraction = " +
       (kind == MERGED ? "0.75" : "0") +
       " apply internal delta = false sim factor = 1e-5 sim delta = 0 logistic map = true "

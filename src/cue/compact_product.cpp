@@ -1,6 +1,6 @@
 // With codes of up to 8 bits the products at the top of 32 bits end in 16 zeros. Nothing is rounded
-// away then, and the shift can wait for the end: the sum is a plain dot product. Codes of 4, 6, 8 and
-// 16 bits are multiplied where they lie; other widths are unpacked first.
+// away then, and the shift can wait for the end: the sum is a plain dot product. Codes of 4, 6, 8
+// and 16 bits are multiplied where they lie; other widths are unpacked first.
 #include "cue/compact_product.h"
 
 #include <algorithm>

@@ -11,9 +11,12 @@ static float mappedScore(kvc_SimMap simMap, float raw, float centerA, float cent
                          float factorB) {
   const auto fermi = [&] { return kvc_fermiScore(raw, centerA, centerB, factorA, factorB); };
   switch (simMap) {
-    case kvc_SM_RAW_SIM: return kvc_clampScore((raw + 1) * 0.5f);
-    case kvc_SM_STD_FERMI_SIM: return kvc_clampScore(fermi());
-    case kvc_SM_SOFT_FERMI_SIM: return kvc_clampScore(0.9f * fermi() + 0.05f * (raw + 1));
+    case kvc_SM_RAW_SIM:
+      return kvc_clampScore((raw + 1) * 0.5f);
+    case kvc_SM_STD_FERMI_SIM:
+      return kvc_clampScore(fermi());
+    case kvc_SM_SOFT_FERMI_SIM:
+      return kvc_clampScore(0.9f * fermi() + 0.05f * (raw + 1));
   }
   return 0;
 }

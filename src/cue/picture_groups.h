@@ -19,11 +19,11 @@ class qfr_PictureGroups {
   void forEachRival(int32_t i, const qfr_SimilarityGraph& graph, const Visit& visit) const {
     const std::span<const int32_t> members = group(i);
     if (members.size() < 2) return;
-    const auto neighbours = graph[i];
+    const qfr_SimilarityGraph::List neighbours = graph[i];
     auto next = neighbours.begin();
     for (const int32_t j : members) {
-      while (next != neighbours.end() && next->position < j) ++next;
-      const bool copy = next != neighbours.end() && next->position == j;
+      while (!next.atEnd() && next->position < j) ++next;
+      const bool copy = !next.atEnd() && next->position == j;
       if (j != i && !copy) visit(j);
     }
   }

@@ -122,8 +122,7 @@ float qqc_Correlation::plain(const uint32_t* a, const uint32_t* b,
   if (bits_ != 4) return general(a, b);
   const float* tailWeights = weights_.data() + headWords_ * 8;
   const double sum = staged(
-      words_, headWords_, thresholds,
-      [&] { return addCodes(a, b, headWords_, weights_.data()); },
+      words_, headWords_, thresholds, [&] { return addCodes(a, b, headWords_, weights_.data()); },
       [&](double head, int32_t from, int32_t to) {
         return addWords(head, a + from, b + from, to - from, tailWeights + from - headWords_);
       });

@@ -33,6 +33,6 @@ class qqc_Correlation {
   int32_t headWords_ = 0;
   float internalDelta_ = 0;
   kbs_FloatArr weights_;
-  bool anyOrder_ = false;  // the sums are exact, so several can run side by side
+  bool anyOrder_ = false;            // the sums are exact, so several can run side by side
   krt_TmplArr<float> blockWeights_;  // those of the head, as qqc_sumCodes wants them
 };

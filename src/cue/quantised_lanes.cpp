@@ -37,8 +37,7 @@ AVX512 inline __m512i load(const uint32_t* words, int32_t count) {
 AVX512 inline void add(__m512d& low, __m512d& high, __m512 products) {
   const __m512d upper = _mm512_castps_pd(products);
   low = _mm512_add_pd(low, _mm512_cvtps_pd(_mm512_castps512_ps256(products)));
-  high = _mm512_add_pd(
-      high, _mm512_cvtps_pd(_mm256_castpd_ps(_mm512_extractf64x4_pd(upper, 1))));
+  high = _mm512_add_pd(high, _mm512_cvtps_pd(_mm256_castpd_ps(_mm512_extractf64x4_pd(upper, 1))));
 }
 
 AVX512 double sumCodesAvx512(const uint32_t* a, const uint32_t* b, int32_t words,

@@ -1,26 +1,29 @@
 #include "cue/similarity_graph.h"
 
-void qfr_SimilarityGraph::join(krt_TmplArr<krt_TmplArr<Neighbour>>& later) {
-  const int32_t size = later.size();
-  krt_TmplArr<int32_t> counts(size);
+// Enters each template into the lists of its later neighbours. That is done for a few lists at a
+// time, since writing to thousands of places in turn would miss the caches at every step.
+void qfr_SimilarityGraph::findEarlier() {
+  const int32_t size = later_.size();
+  krt_TmplArr<int32_t> ends(size);
   int64_t total = 0;
-  for (int32_t i = 0; i < size; ++i) {
-    counts[i] += later[i].size();
-    for (const Neighbour& edge : later[i]) ++counts[edge.position];
-    total += 2 * int64_t(later[i].size());
+  for (const Row& row : later_) {
+    for (const Neighbour* edge = row.begin; edge != row.end; ++edge) ++ends[edge->position];
+    total += row.end - row.begin;
   }
   krt_require(total <= INT32_MAX);
-  edges_.setSize(int32_t(total));
+  earlier_.setSize(int32_t(total));
   starts_.setSize(size + 1);
-  for (int32_t i = 0; i < size; ++i) starts_[i + 1] = starts_[i] + counts[i];
-
-  // When the turn comes to a template, all those before it have entered themselves already.
-  krt_TmplArr<int32_t> ends = starts_;
   for (int32_t i = 0; i < size; ++i) {
-    for (const Neighbour& edge : later[i]) {
-      edges_[ends[i]++] = edge;
-      edges_[ends[edge.position]++] = {i, edge.score};
-    }
-    later[i].clearArr();
+    starts_[i + 1] = starts_[i] + ends[i];
+    ends[i] = starts_[i];
+  }
+
+  constexpr int32_t together = 64;
+  krt_TmplArr<Row> left = later_;
+  for (int32_t first = 0; first < size; first += together) {
+    const int32_t last = std::min(size, first + together);
+    for (int32_t i = 0; i < last; ++i)
+      for (Row& row = left[i]; row.begin != row.end && row.begin->position < last; ++row.begin)
+        earlier_[ends[row.begin->position]++] = {i, row.begin->score};
   }
 }

@@ -2,8 +2,6 @@
 // the scores.
 #pragma once
 
-#include <span>
-
 #include "kernel/basic/tmpl_arr.h"
 
 class qfr_SimilarityGraph {
@@ -13,28 +11,82 @@ class qfr_SimilarityGraph {
     float score;
   };
 
-  // `neighbours(i, out)` writes those behind template i, at most as many as there are, and returns
-  // the end. It is called once for each i, in order.
-  template <class Neighbours>
-  qfr_SimilarityGraph(int32_t size, const Neighbours& neighbours) {
-    krt_TmplArr<krt_TmplArr<Neighbour>> later(size);
-    krt_TmplArr<Neighbour> row(size);
+  // The neighbours before a template and those behind it lie in two places.
+  class List {
+   public:
+    class Iterator {
+     public:
+      Iterator(const Neighbour* at, const List& list) : at_(at), list_(list) { hop(); }
+      const Neighbour& operator*() const { return *at_; }
+      const Neighbour* operator->() const { return at_; }
+      Iterator& operator++() {
+        ++at_;
+        hop();
+        return *this;
+      }
+      bool atEnd() const { return at_ == list_.laterEnd_; }
+      friend bool operator!=(const Iterator& a, const Iterator& b) { return a.at_ != b.at_; }
+
+     private:
+      void hop() {
+        if (at_ == list_.earlierEnd_) at_ = list_.later_;
+      }
+      const Neighbour* at_;
+      const List& list_;
+    };
+
+    List(const Neighbour* earlier, const Neighbour* earlierEnd, const Neighbour* later,
+         const Neighbour* laterEnd)
+        : earlier_(earlier), earlierEnd_(earlierEnd), later_(later), laterEnd_(laterEnd) {}
+    Iterator begin() const { return {earlier_, *this}; }
+    Iterator end() const { return {laterEnd_, *this}; }
+    bool empty() const { return earlier_ == earlierEnd_ && later_ == laterEnd_; }
+
+   private:
+    const Neighbour* earlier_;
+    const Neighbour* earlierEnd_;
+    const Neighbour* later_;
+    const Neighbour* laterEnd_;
+  };
+
+  // `later(i, out)` writes the neighbours behind template i and returns their end. It is called
+  // once for each i, in order.
+  template <class Later>
+  qfr_SimilarityGraph(int32_t size, const Later& later) : later_(size) {
+    constexpr int32_t blockSize = 1 << 20;
+    Neighbour* next = nullptr;
+    int64_t room = 0;
     for (int32_t i = 0; i < size; ++i) {
-      const Neighbour* end = neighbours(i, row.data());
-      later[i].setSize(int32_t(end - row.data()));
-      std::copy_n(row.data(), later[i].size(), later[i].data());
+      if (room < size - i) {
+        blocks_.resize(blocks_.size() + 1);
+        krt_TmplArr<Neighbour>& block = blocks_[blocks_.size() - 1];
+        block.setSize(std::max(size, blockSize));
+        next = block.data();
+        room = block.size();
+      }
+      Neighbour* const end = later(i, next);
+      later_[i] = {next, end};
+      room -= end - next;
+      next = end;
     }
-    join(later);
+    findEarlier();
   }
 
-  int32_t size() const { return starts_.size() - 1; }
-  std::span<const Neighbour> operator[](int32_t i) const {
-    return {edges_.data() + starts_[i], edges_.data() + starts_[i + 1]};
+  List operator[](int32_t i) const {
+    return {earlier_.data() + starts_[i], earlier_.data() + starts_[i + 1], later_[i].begin,
+            later_[i].end};
   }
 
  private:
-  void join(krt_TmplArr<krt_TmplArr<Neighbour>>& later);
+  struct Row {
+    const Neighbour* begin;
+    const Neighbour* end;
+  };
 
-  krt_TmplArr<int32_t> starts_;
-  krt_TmplArr<Neighbour> edges_;
+  void findEarlier();
+
+  krt_TmplArr<krt_TmplArr<Neighbour>> blocks_;  // large ones: one growing array would be copied
+  krt_TmplArr<Row> later_;                      // again and again
+  krt_TmplArr<Neighbour> earlier_;
+  krt_TmplArr<int32_t> starts_;  // of each template's in it
 };

@@ -94,8 +94,9 @@ class Run {
 void Run::sow() {
   krt_TmplArr<float> weights(size_);
   for (int32_t i = 0; i < size_; ++i) {
-    if (graph_[i].empty()) weights[i] = -1;
-    for (const Neighbour& neighbour : graph_[i]) weights[i] += contribution(neighbour.score);
+    float weight = graph_[i].empty() ? -1.0f : 0.0f;
+    for (const Neighbour& neighbour : graph_[i]) weight += contribution(neighbour.score);
+    weights[i] = weight;
   }
   for (int32_t seeds = 0;; ++seeds) {
     const int32_t seed = qfr_firstLargest(weights.data(), size_);

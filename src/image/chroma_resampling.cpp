@@ -5,6 +5,7 @@
 #include "image/block_mean.h"
 #include "image/byte_image.h"
 #include "image/uv_byte_image.h"
+#include "kernel/runtime/wide.h"
 
 // Works on a byte or on both bytes of a pair.
 template <class Operation>
@@ -98,6 +99,16 @@ void kim_halveChrominance(const kim_UVByteImage& source, kim_UVByteImage& target
   halve(source, target, kind);
 }
 
+// Each pair twice. As numbers, since the compiler does that for many at once.
+KRT_WIDE static void doublePairs(const kbs_UV* in, kbs_UV* out, int32_t count) {
+  for (int32_t i = 0; i < count; ++i) {
+    uint16_t pair;
+    std::memcpy(&pair, in + i, sizeof pair);
+    const uint32_t twice = pair * 0x10001u;
+    std::memcpy(&out[2 * int64_t(i)].u, &twice, sizeof twice);
+  }
+}
+
 void kim_doubleChrominance(const kim_UVByteImage& source, kim_UVByteImage& target,
                            kim_ResamplingKind kind) {
   requireKind(source, target, kind);
@@ -116,10 +127,9 @@ void kim_doubleChrominance(const kim_UVByteImage& source, kim_UVByteImage& targe
       in = between.data();
     }
     kbs_UV* out = target.row(y);
-    for (int32_t x = 0; x < width; ++x) {
-      out[2 * x] = interpolates && x > 0 ? each(middle, in[x - 1], in[x], in[x]) : in[x];
-      out[2 * x + 1] = in[x];
-    }
+    doublePairs(in, out, width);
+    for (int32_t x = 1; interpolates && x < width; ++x)
+      out[2 * x] = each(middle, in[x - 1], in[x], in[x]);
   }
 }
 
@@ -132,9 +142,7 @@ int32_t kim_sizeRatio(int64_t pairs, int64_t pixels) {
 
 kim_ChromaRows::kim_ChromaRows(const kim_UVByteImage& plane, int32_t width, int32_t ratio,
                                int32_t offsetX, int32_t offsetY)
-    : plane_(plane), width_(width), ratio_(ratio), offsetX_(offsetX), offsetY_(offsetY) {
-  krt_require(plane.size() > 0 || width == 0);
-}
+    : plane_(plane), width_(width), ratio_(ratio), offsetX_(offsetX), offsetY_(offsetY) {}
 
 const kbs_UV* kim_ChromaRows::row(int32_t y) {
   const int64_t wanted = (int64_t(y) + offsetY_) >> ratio_;
@@ -151,8 +159,10 @@ void kim_ChromaRows::repeat(const kbs_UV* in) {
   kbs_UV* out = repeated_.data();
   const int32_t last = plane_.width() - 1;
   int32_t x = 0;
-  if (ratio_ == 1 && offsetX_ == 0) {
-    for (; x + 1 < width_ && x / 2 <= last; x += 2) out[x] = out[x + 1] = in[x / 2];
+  if (ratio_ == 1 && (offsetX_ & 1) == 0) {
+    const int32_t first = std::min(offsetX_ / 2, last);
+    x = 2 * std::min(last + 1 - first, width_ / 2);
+    doublePairs(in + first, out, x / 2);
   }
   for (; x < width_; ++x) out[x] = in[std::min<int64_t>((int64_t(x) + offsetX_) >> ratio_, last)];
 }

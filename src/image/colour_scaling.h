@@ -38,6 +38,8 @@ struct kim_ColourScaling : kim_ScalingRules<Rules, Pixel, kim_Channels<Pixel>> {
     return mixed;
   }
   static void halveColumns(const Pixel* in, Pixel* out, int32_t count);
+  static void mixColumns(const Pixel* row, int32_t rowWidth, const kim_AxisTable& columns,
+                         Mixed* out);
   static void halveRows(const Pixel* a, const Pixel* b, Pixel* out, int32_t count) {
     kim_ByteScaling::halveRows(bytes(a), bytes(b), bytes(out), channels * count);
   }

@@ -116,7 +116,7 @@ kim_Image& kim_PyramidalImage::assign(const kim_Image& image) {
     setLevelCount(static_cast<const kim_PyramidalImage&>(image).levelCount());
   const kim_Image& source = flat(image);
   if (source.classId().id != levelClass_->id) {
-    levelClass_ = &kbs_classById(source.classId().id);
+    levelClass_ = &source.classId();
     levels_.fill(kim_ImagePtr());
   }
   if (width() != source.width() || height() != source.height())

@@ -1,5 +1,3 @@
-// Images of cues come with a later change, and this module with them.
-#if __has_include("cue/cue_image.h")
 #include "pipeline/visual_cue_converter.h"
 
 #include "cue/cue_collection.h"
@@ -27,8 +25,7 @@ void kpi_VisualCueCnv::inProcess() {
   auto& trafo = trafoRef.as<kvc_Trafo>();
   const kbs_ClassId& imageClass = trafo.cueImageClass();
   if (!cueImage_ || cueImage_->classId().id != imageClass.id) {
-    const krt_TmplPtr<kbs_Object> made = krt_adopt(imageClass.createObject());
-    cueImage_ = &kbs_as<kvc_CueImage>(*made);
+    cueImage_ = kvc_CueImage::create(imageClass);
     idCue_ = nullptr;
   }
   if (!idCue_) {
@@ -57,4 +54,3 @@ void kpi_VisualCueCnv::fields(kbs_FieldIo& io) {
     outCueRef.create(kbs_classByName(className.c_str()));
   }
 }
-#endif

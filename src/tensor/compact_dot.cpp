@@ -48,8 +48,7 @@ int64_t integerDot(const kts_CompactVec& a, const kts_CompactVec& b) {
     return kts_sumBytes(valuesOf<int8_t>(a), valuesOf<int8_t>(b), n) * ofUpperBytes;
   if (a.bits() == 16 && b.bits() == 16)
     return sumShorts(valuesOf<int16_t>(a), valuesOf<int16_t>(b), n);
-  if (a.bits() <= 8 && b.bits() <= 8)
-    return sumBlocks<int8_t>(a, b, kts_sumBytes) * ofUpperBytes;
+  if (a.bits() <= 8 && b.bits() <= 8) return sumBlocks<int8_t>(a, b, kts_sumBytes) * ofUpperBytes;
   return sumBlocks<int16_t>(a, b, sumShorts);
 }
 

@@ -35,7 +35,6 @@ float kts_packValues(const kbs_FloatArr& values, int32_t bits, kbs_ShortArr& wor
 
 namespace {
 
-constexpr int32_t blockSize = kts_PackedBlocks<int16_t>::blockSize;
 constexpr int32_t overread = 4;  // words that unpacking may touch behind a group
 
 // Moves 8 fields of B bits to the tops of 8 bytes: halves apart, then pairs, then single fields.

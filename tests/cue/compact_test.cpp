@@ -4,6 +4,7 @@
 #include "cue/compact_relator.h"
 #include "cue/template_form.h"
 #include "make_cues.h"
+#include "support/fingerprints.h"
 
 namespace {
 
@@ -98,9 +99,14 @@ TEST(CompactCue, RefusesWrongTemplates) {
     const char* what;
     size_t word;
     uint32_t value;
-  } cases[] = {{"longer than given", 0, 400}, {"no words", 0, 0},        {"another class", 1, 0x15007},
-               {"word 2", 2, 1},              {"too many codes", 7, 200}, {"negative size", 7, ~0u},
-               {"one bit", 8, 1},             {"17 bits", 8, 17}};
+  } cases[] = {{"longer than given", 0, 400},
+               {"no words", 0, 0},
+               {"another class", 1, 0x15007},
+               {"word 2", 2, 1},
+               {"too many codes", 7, 200},
+               {"negative size", 7, ~0u},
+               {"one bit", 8, 1},
+               {"17 bits", 8, 17}};
   for (const auto& [what, word, value] : cases) {
     Template form = good;
     form[word] = value;
@@ -116,6 +122,23 @@ TEST(CompactCue, RefusesWrongTemplates) {
   EXPECT_EXIT(cue.memWrite(buffer, cue.memSize() - 1), testing::ExitedWithCode(1), "fatal error");
   EXPECT_EXIT(cue.similarity(compactCue({1, 2}, 8, 1)), testing::ExitedWithCode(1), "fatal error");
   EXPECT_EXIT(cue.similarity(compactCue({1, 2, 3}, 8)), testing::ExitedWithCode(1), "fatal error");
+}
+
+TEST(CompactCueRelator, ScoresAreTheSameEverywhere) {
+  std::mt19937 random(6);
+  const kvc_CompactCueRelator relator;
+  std::vector<float> scores;
+  for (const int32_t bits : {4, 6, 8, 12, 16}) {
+    std::vector<Template> forms;
+    for (int32_t i = 0; i < 8; ++i) {
+      std::vector<float> values = randomValues(random, 100);
+      for (float& value : values) value = (value + 0.3f) * 0.1f;
+      forms.push_back(templateOf(compactCue(values, bits)));
+    }
+    for (const Template& a : forms)
+      for (const Template& b : forms) scores.push_back(relateMem(relator, a, b));
+  }
+  expectBits("compact template scores", scores.data(), int64_t(scores.size()));
 }
 
 TEST(CompactCueRelator, MapsTheSimilarity) {

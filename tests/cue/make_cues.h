@@ -82,8 +82,9 @@ struct RelatorText {
     return "qqc_Relator 1.02\ndata = " +
            std::string(reinterpret_cast<const char*>(out.data()), size_t(out.size())) +
            "\ntrm thr arr = " + thresholds + "\nunbias exp = " + unbiasExp +
-           "\ngroup fraction = " + groupFraction + "\napply internal delta = false\nsim factor = " +
-           simFactor + "\nsim delta = " + simDelta + "\nlogistic map = " + logisticMap +
+           "\ngroup fraction = " + groupFraction +
+           "\napply internal delta = false\nsim factor = " + simFactor +
+           "\nsim delta = " + simDelta + "\nlogistic map = " + logisticMap +
            "\nimage stamp factor = " + imageStampFactor +
            "\nimage stamp thr = 0.98\ncue format id = " + cueFormatId + "\n";
   }

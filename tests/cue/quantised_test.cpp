@@ -6,6 +6,7 @@
 #include "cue/quantizer.h"
 #include "cue/template_form.h"
 #include "make_cues.h"
+#include "support/fingerprints.h"
 
 namespace {
 
@@ -114,6 +115,24 @@ TEST(QuantisedRelator, CorrelatesCodesAroundZero) {
 
   RelatorText{.weights = {0, 2, 0, 2, 0, 2, 0, 2}, .unbiasExp = "0"}.readInto(relator);
   EXPECT_EQ(relator.rawRelate(high, high), 450);
+}
+
+// Scores are compared with trained thresholds, whatever the machine.
+TEST(QuantisedRelator, ScoresAreTheSameEverywhere) {
+  std::mt19937 random(5);
+  std::vector<qqc_Cue> cues;
+  for (int32_t i = 0; i < 12; ++i) {
+    std::vector<uint32_t> words(40);
+    for (uint32_t& word : words) word = uint32_t(random()) & (i % 2 ? 0x77777777 : ~0u);
+    cues.push_back(quantisedCue(words));
+  }
+  std::vector<float> weights(320), scores;
+  for (float& weight : weights) weight = float(random() % 1000 + 1) / 700;
+  qqc_Relator relator;
+  RelatorText{.weights = weights, .groupFraction = "0.4", .simFactor = "0.001"}.readInto(relator);
+  for (const qqc_Cue& a : cues)
+    for (const qqc_Cue& b : cues) scores.push_back(relator.relate(a, b));
+  expectBits("quantised template scores", scores.data(), int64_t(scores.size()));
 }
 
 TEST(QuantisedRelator, StopsAtAThreshold) {

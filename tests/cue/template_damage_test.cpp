@@ -48,10 +48,9 @@ class Fenced {
     const size_t bytes = form.size() * 4;
     const size_t inner = std::max<size_t>(1, (bytes + page - 1) / page) * page;
     size_ = inner + 2 * page;
-    memory_ = static_cast<char*>(
-        ::mmap(nullptr, size_, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
-    if (memory_ == MAP_FAILED ||
-        ::mprotect(memory_ + page, inner, PROT_READ | PROT_WRITE) != 0)
+    memory_ =
+        static_cast<char*>(::mmap(nullptr, size_, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));
+    if (memory_ == MAP_FAILED || ::mprotect(memory_ + page, inner, PROT_READ | PROT_WRITE) != 0)
       std::abort();
     words = reinterpret_cast<uint32_t*>(memory_ + page + (atEnd ? inner - bytes : 0));
     std::copy(form.begin(), form.end(), words);
@@ -72,11 +71,17 @@ void damage(Template& form, size_t checkWord, std::mt19937& random) {
                                          0x7fffffff, 1 << 30, 1 << 16, 44,      65536, 0x80000000};
   for (uint32_t n = random() % 3; n > 0; --n) {
     // Most of what matters stands in the first words.
-    const size_t at = random() % (random() % 4 == 0 ? form.size() : std::min<size_t>(form.size(), 16));
+    const size_t at =
+        random() % (random() % 4 == 0 ? form.size() : std::min<size_t>(form.size(), 16));
     switch (random() % 4) {
-      case 0: form[at] ^= 1u << random() % 32; break;
-      case 1: form[at] += random() % 9 * 4 - 16; break;
-      default: form[at] = numbers[random() % std::size(numbers)];
+      case 0:
+        form[at] ^= 1u << random() % 32;
+        break;
+      case 1:
+        form[at] += random() % 9 * 4 - 16;
+        break;
+      default:
+        form[at] = numbers[random() % std::size(numbers)];
     }
   }
   if (random() % 4 == 0) form.resize(random() % form.size() + 1);

@@ -210,7 +210,7 @@ TEST(RGBByteImage, FastRowsEqualPlainOnes) {
       Rules::halveRows(a.data(), b.data(), fast.data(), count);
       Plain::halveRows(a.data(), b.data(), plain.data(), count);
       ASSERT_EQ(fast, plain) << count;
-      if (count == 0) continue;
+      if (2 * count <= 73) continue;  // would be halved
       const kim_AxisTable columns(73, count);
       std::vector<typename Rules::Mixed> fastMixed(count), mixed(count);
       Rules::mixColumns(a.data(), 73, columns, fastMixed.data());

@@ -79,6 +79,8 @@ TEST(SegmLCByteImage, TakesOverOtherImages) {
   EXPECT_EQ(pixelsOf(image.uv()), Pairs(8, {128, 128}));
   EXPECT_EQ(image.uvOffsetX(), 0);
   EXPECT_FATAL(image.assign(kim_FloatImage(1, 1)));
+  image.setSize(5, 0);
+  EXPECT_EQ(sizeOf(kim_RGBByteImage(image)), Size(5, 0));
 }
 
 TEST(SegmLCByteImage, HalvesAndDoublesPlanes) {

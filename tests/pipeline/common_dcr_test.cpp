@@ -8,6 +8,8 @@
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
 #include "image/image_info.h"
+#include "image/rgb_byte_image.h"
+#include "image/segm_lc_byte_image.h"
 #include "image/uv_byte_image.h"
 #include "kernel/basic/number_arrs.h"
 #include "kernel/basic/string_list.h"
@@ -122,6 +124,22 @@ TEST(CommonDCR, TakesGreyPictures) {
   EXPECT_NE(record.object(kpi_MAIN_BYTE_IMAGE), image.get());
   EXPECT_TRUE(record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(*image));
   EXPECT_FATAL(record.setImageCopy(kim_UVByteImage()));
+}
+
+TEST(CommonDCR, TakesColourPicturesAsAGreyOneAndItsColours) {
+  const auto rgb = krt_new<kim_RGBByteImage>(4, 2);
+  rgb->fill({255, 0, 0});
+  kpi_CommonDCR record;
+  record.setImage(rgb);
+  EXPECT_EQ(record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE)(0, 0), 76);
+  EXPECT_GT(record.item<kim_UVByteImage>(kpi_MAIN_UV_IMAGE)(0, 0).v, 200);
+
+  const auto planes = krt_new<kim_SegmLCByteImage>(*rgb);
+  record.setImage(planes);
+  EXPECT_EQ(record.object(kpi_MAIN_BYTE_IMAGE), &planes->y());
+  EXPECT_EQ(record.object(kpi_MAIN_UV_IMAGE), &planes->uv());
+  record.setImageCopy(*planes);
+  EXPECT_NE(record.object(kpi_MAIN_UV_IMAGE), &planes->uv());
 }
 
 TEST(CommonDCR, WritesWhatIsNotTemporary) {

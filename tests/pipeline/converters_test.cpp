@@ -7,7 +7,6 @@
 #include "kernel/basic/value_objs.h"
 #include "pipeline/affine_converter.h"
 #include "pipeline/copy_converter.h"
-#include "pipeline/detector_test.h"
 #include "tensor/stream_forms.h"
 
 namespace {
@@ -153,27 +152,6 @@ TEST(AffineConverter, AppliesItsFixedMapsBeforeAndAfter) {
   kpi_CommonDCR record;
   runOn(converter, record);
   EXPECT_EQ(record.item<kts_Float3DAlt>(kpi_TEMP_ALT).map({1, 1, 1}).x, 4);
-}
-
-TEST(DetectorTest, MatchesAFaceWithTheMostSimilarKnownOne) {
-  kgp_SpatialGraph graph;
-  addNodes(graph, {{0, 0, 0}, {10, 0, 0}, {5, 10, 0}});
-  kbs_ObjectList faces;
-  const auto add = [&](float shift) {
-    auto face = krt_new<kbs_ObjectSet>();
-    auto known = krt_new<kgp_SpatialGraph>(graph);
-    known->translateAll({shift, 0, 0});
-    face->insert(2).object = known;
-    faces.appendEmpty().object = face;
-  };
-  add(20);
-  add(0);
-  add(0);
-  faces.appendEmpty().object = krt_new<kbs_ObjectSet>();
-  faces.appendEmpty().object = krt_new<kbs_IntObj>(1);
-  EXPECT_EQ(kpi_bestGraphMatch(graph, faces, 0.5f), 2);
-  EXPECT_EQ(kpi_bestGraphMatch(graph, faces, 1), 2);
-  EXPECT_EQ(kpi_bestGraphMatch(graph, faces, 1.5f), -1);
 }
 
 }  // namespace

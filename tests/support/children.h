@@ -1,5 +1,5 @@
-// Work that may end on the fatal path or crash, done in child processes: a crash is a failure of the
-// test, an end on the fatal path is not.
+// Work that may end on the fatal path or crash, done in child processes: a crash is a failure of
+// the test, an end on the fatal path is not.
 //
 //   inChildren(1000, [](int i) { survives([&] { ... }); }, [](int i) { return "case " + ...; });
 #pragma once
@@ -71,7 +71,7 @@ inline void limitMemory() {
 
 // Does work(0) to work(count - 1) in a child process, and in a new one after each that dies.
 inline void inChildren(int count, const std::function<void(int)>& work,
-                const std::function<std::string(int)>& describe) {
+                       const std::function<std::string(int)>& describe) {
   constexpr const char* fatalLine = "Idrel Face lib fatal error, exiting...\n";
   constexpr int mostPerChild = 5000;  // a thread that ends on the fatal path frees nothing
   const std::string log = testing::TempDir() + "children_" + std::to_string(::getpid());

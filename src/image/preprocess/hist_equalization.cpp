@@ -111,10 +111,9 @@ int64_t lookUp32(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, i
 void lookUp(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
   int64_t i = 0;
 #ifdef KIM_WIDE_TABLES
-  if (__builtin_cpu_supports("avx512vbmi"))
-    i = lookUp64(table, in, out, count);
-  else if (__builtin_cpu_supports("avx2"))
-    i = lookUp32(table, in, out, count);
+  if (__builtin_cpu_supports("avx512vbmi")) i = lookUp64(table, in, out, count);
+  if (count - i >= 32 && __builtin_cpu_supports("avx2"))
+    i += lookUp32(table, in + i, out + i, count - i);
 #endif
   for (; i < count; ++i) out[i] = table[in[i]];
 }

@@ -165,82 +165,122 @@ void cutColumns(int64_t start, int64_t step, int64_t limit, int32_t& begin, int3
 }
 
 #ifdef KIM_AVX2
+// Sixteen times a byte with that of the same channel in the next pixel. One insertion after the other
+// is faster here than gathering, or than what compilers make of _mm_setr_epi16.
+template <int channels>
 [[gnu::target("avx2")]]
-inline __m256i pairsAt(const uint8_t* pixels, const int32_t* offsets) {
-  const auto pair = [&](int i) __attribute__((target("avx2"), always_inline)) {
-    uint16_t both;
-    std::memcpy(&both, pixels + offsets[i], 2);
-    return int16_t(both);
-  };
-  return _mm256_setr_epi16(pair(0), pair(1), pair(2), pair(3), pair(4), pair(5), pair(6), pair(7),
-                           pair(8), pair(9), pair(10), pair(11), pair(12), pair(13), pair(14),
-                           pair(15));
+inline __m256i sixteenPairs(const uint8_t* pixels, const int32_t* offsets) {
+  if constexpr (channels == 1) {
+    const auto eight = [&](const int32_t* at) __attribute__((target("avx2"), always_inline)) {
+      const auto pair = [&](int i) __attribute__((target("avx2"), always_inline)) {
+        uint16_t both;
+        std::memcpy(&both, pixels + at[i], 2);
+        return both;
+      };
+      __m128i pairs = _mm_cvtsi32_si128(pair(0));
+      pairs = _mm_insert_epi16(pairs, pair(1), 1);
+      pairs = _mm_insert_epi16(pairs, pair(2), 2);
+      pairs = _mm_insert_epi16(pairs, pair(3), 3);
+      pairs = _mm_insert_epi16(pairs, pair(4), 4);
+      pairs = _mm_insert_epi16(pairs, pair(5), 5);
+      pairs = _mm_insert_epi16(pairs, pair(6), 6);
+      return _mm_insert_epi16(pairs, pair(7), 7);
+    };
+    return _mm256_setr_m128i(eight(offsets), eight(offsets + 8));
+  } else {
+    const auto four = [&](const int32_t* at) __attribute__((target("avx2"), always_inline)) {
+      const auto pair = [&](int i) __attribute__((target("avx2"), always_inline)) {
+        int32_t both;
+        std::memcpy(&both, pixels + at[i], 4);
+        return both;
+      };
+      __m128i pairs = _mm_cvtsi32_si128(pair(0));
+      pairs = _mm_insert_epi32(pairs, pair(1), 1);
+      pairs = _mm_insert_epi32(pairs, pair(2), 2);
+      return _mm_insert_epi32(pairs, pair(3), 3);
+    };
+    const __m256i order = _mm256_broadcastsi128_si256(
+        _mm_setr_epi8(0, 2, 1, 3, 4, 6, 5, 7, 8, 10, 9, 11, 12, 14, 13, 15));
+    return _mm256_shuffle_epi8(_mm256_setr_m128i(four(offsets), four(offsets + 4)), order);
+  }
 }
 
-// Sixteen grey pixels at a time, in 16-bit lanes; returns how many it made. All places must lie
-// inside a picture with sides below 2^15, so they fit into 32 bits whatever the steps do.
+// Sixteen bytes of the patch at a time, in 16-bit lanes; returns how many pixels it made. All places
+// must lie inside a picture with sides below 2^15 bytes, so they fit into 32 bits whatever the steps do.
 //
 // A fraction counts as signed here: f' = f - 65536 from one half on. Then
 //   top = 16 * nearer + round(8 * (right - left) * f' / 32768)
 // where `nearer` is the left pixel for f' >= 0, else the right one; and the same with rows.
+template <int channels>
 [[gnu::target("avx2")]]
 int32_t blendRowWide(const Picture& picture, const Place& start, const Place& step, uint8_t* out,
                      int32_t count) {
-  constexpr int32_t group = 16;
+  constexpr int32_t group = 16 / channels;
   constexpr int32_t most = 256;  // offsets at a time
-  if (count < group || picture.width > INT16_MAX || picture.height > INT16_MAX) return 0;
-  const uint8_t* lowerRow = picture.pixels + picture.width;
-  const uint32_t stepX = uint32_t(step.x);
-  const uint32_t stepY = uint32_t(step.y);
+  const int64_t stride = int64_t(picture.width) * channels;
+  if (count < group || stride > INT16_MAX || picture.height > INT16_MAX) return 0;
+  const uint8_t* upperRow = picture.pixels;
+  const uint8_t* lowerRow = upperRow + stride;
+
   const __m256i eight = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
-  const __m256i sixteen = _mm256_setr_epi16(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
-  const __m256i lanesX = _mm256_mullo_epi32(eight, _mm256_set1_epi32(int32_t(stepX)));
-  const __m256i lanesY = _mm256_mullo_epi32(eight, _mm256_set1_epi32(int32_t(stepY)));
-  const __m256i fractionsX = _mm256_mullo_epi16(sixteen, _mm256_set1_epi16(int16_t(stepX)));
-  const __m256i fractionsY = _mm256_mullo_epi16(sixteen, _mm256_set1_epi16(int16_t(stepY)));
-  const __m256i pixelAndRow = _mm256_set1_epi32(picture.width << 16 | 1);
+  const __m256i stepX = _mm256_set1_epi32(int32_t(step.x));
+  const __m256i stepY = _mm256_set1_epi32(int32_t(step.y));
+  const __m256i nextX = _mm256_slli_epi32(stepX, 3);
+  const __m256i nextY = _mm256_slli_epi32(stepY, 3);
+  __m256i x = _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.x)), _mm256_mullo_epi32(eight, stepX));
+  __m256i y = _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.y)), _mm256_mullo_epi32(eight, stepY));
+
+  const __m256i pixelOfLane =
+      channels == 1 ? _mm256_setr_epi16(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15)
+                    : _mm256_setr_epi16(0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 7, 7);
+  const __m256i fractionStepX = _mm256_set1_epi16(int16_t(step.x));
+  const __m256i fractionStepY = _mm256_set1_epi16(int16_t(step.y));
+  const __m256i nextFx = _mm256_slli_epi16(fractionStepX, channels == 1 ? 4 : 3);
+  const __m256i nextFy = _mm256_slli_epi16(fractionStepY, channels == 1 ? 4 : 3);
+  __m256i fx = _mm256_add_epi16(_mm256_set1_epi16(int16_t(start.x)),
+                                _mm256_mullo_epi16(pixelOfLane, fractionStepX));
+  __m256i fy = _mm256_add_epi16(_mm256_set1_epi16(int16_t(start.y)),
+                                _mm256_mullo_epi16(pixelOfLane, fractionStepY));
+
+  const __m256i pixelAndRow = _mm256_set1_epi32(int32_t(stride) << 16 | channels);
   const __m256i difference = _mm256_set1_epi16(0x08F8);  // the bytes -8 and 8
   const __m256i left = _mm256_set1_epi16(0x0010);
   const __m256i leftToRight = _mm256_set1_epi16(0x1010);
   const __m256i half = _mm256_set1_epi16(8);
 
-  for (int32_t done = 0; done < count; done += most) {
-    const int32_t columns = std::min(count - done, most);
-    if (columns < group) return done;
-    const uint32_t x0 = uint32_t(start.x) + uint32_t(done) * stepX;
-    const uint32_t y0 = uint32_t(start.y) + uint32_t(done) * stepY;
+  int32_t done = 0;
+  while (done + group <= count) {
+    const int32_t columns = std::min((count - done) & -group, most);
     alignas(32) int32_t offsets[most];
     for (int32_t i = 0; i < columns; i += 8) {
-      const __m256i x = _mm256_add_epi32(_mm256_set1_epi32(int32_t(x0 + uint32_t(i) * stepX)), lanesX);
-      const __m256i y = _mm256_add_epi32(_mm256_set1_epi32(int32_t(y0 + uint32_t(i) * stepY)), lanesY);
       const __m256i whole = _mm256_blend_epi16(_mm256_srli_epi32(x, 16), y, 0b10101010);
       _mm256_store_si256(reinterpret_cast<__m256i*>(offsets + i),
                          _mm256_madd_epi16(whole, pixelAndRow));
+      x = _mm256_add_epi32(x, nextX);
+      y = _mm256_add_epi32(y, nextY);
     }
-    for (int32_t next = 0; next < columns; next += group) {
-      const int32_t i = std::min(next, columns - group);  // the last group may overlap
-      const __m256i fx = _mm256_add_epi16(_mm256_set1_epi16(int16_t(x0 + uint32_t(i) * stepX)),
-                                          fractionsX);
-      const __m256i fy = _mm256_add_epi16(_mm256_set1_epi16(int16_t(y0 + uint32_t(i) * stepY)),
-                                          fractionsY);
+    for (int32_t i = 0; i < columns; i += group) {
       const __m256i nearer =
           _mm256_xor_si256(_mm256_and_si256(_mm256_srai_epi16(fx, 15), leftToRight), left);
       const auto mix = [&](__m256i pairs) __attribute__((target("avx2"), always_inline)) {
         return _mm256_add_epi16(_mm256_maddubs_epi16(pairs, nearer),
                                 _mm256_mulhrs_epi16(_mm256_maddubs_epi16(pairs, difference), fx));
       };
-      const __m256i top = mix(pairsAt(picture.pixels, offsets + i));
-      const __m256i bottom = mix(pairsAt(lowerRow, offsets + i));
+      const __m256i top = mix(sixteenPairs<channels>(upperRow, offsets + i));
+      const __m256i bottom = mix(sixteenPairs<channels>(lowerRow, offsets + i));
       const __m256i nearerRow = _mm256_blendv_epi8(top, bottom, _mm256_srai_epi16(fy, 15));
       const __m256i between = _mm256_mulhi_epi16(_mm256_sub_epi16(bottom, top), fy);
       const __m256i mixed =
           _mm256_srai_epi16(_mm256_add_epi16(_mm256_add_epi16(nearerRow, between), half), 4);
-      _mm_storeu_si128(reinterpret_cast<__m128i*>(out + done + i),
+      _mm_storeu_si128(reinterpret_cast<__m128i*>(out + (done + i) * channels),
                        _mm_packus_epi16(_mm256_castsi256_si128(mixed),
                                         _mm256_extracti128_si256(mixed, 1)));
+      fx = _mm256_add_epi16(fx, nextFx);
+      fy = _mm256_add_epi16(fy, nextFy);
     }
+    done += columns;
   }
-  return count;
+  return done;
 }
 #endif
 
@@ -273,19 +313,27 @@ class Bilinear {
   void blendRow(const Place& start, const Place& step, uint8_t* out, int32_t count) const {
     int32_t i = 0;
 #ifdef KIM_AVX2
-    if (channels == 1 && __builtin_cpu_supports("avx2"))
-      i = blendRowWide(picture_, start, step, out, count);
+    if (__builtin_cpu_supports("avx2")) {
+      constexpr int32_t group = 16 / channels;
+      i = blendRowWide<channels>(picture_, start, step, out, count);
+      if (i > 0 && i < count) {  // the last group once more instead of a few pixels on their own
+        i = count - group;
+        i += blendRowWide<channels>(picture_, {start.x + i * step.x, start.y + i * step.y}, step,
+                                    out + i * channels, group);
+      }
+    }
 #endif
+    const uint8_t* pixels = picture_.pixels;
+    const int64_t stride = stride_;
     for (; i < count; ++i) {
       const int64_t x = start.x + i * step.x;
       const int64_t y = start.y + i * step.y;
       const int32_t fx = int32_t(x & 0xFFFF);
       const int32_t fy = int32_t(y & 0xFFFF);
-      const uint8_t* p = picture_.pixels + (y >> 16) * stride_ + (x >> 16) * channels;
+      const uint8_t* p = pixels + (y >> 16) * stride + (x >> 16) * channels;
       for (int32_t c = 0; c < channels; ++c, ++p) {
         const int32_t top = (p[0] * (65536 - fx) + p[channels] * fx + 2048) >> 12;
-        const int32_t bottom =
-            (p[stride_] * (65536 - fx) + p[stride_ + channels] * fx + 2048) >> 12;
+        const int32_t bottom = (p[stride] * (65536 - fx) + p[stride + channels] * fx + 2048) >> 12;
         out[i * channels + c] = uint8_t((top * (65536 - fy) + bottom * fy + 524288) >> 20);
       }
     }
