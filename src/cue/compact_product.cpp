@@ -92,7 +92,7 @@ KRT_WIDE int64_t sumRounded(const Short* a, const Short* b, int32_t count) {
 // The codes behind the first words, which end with a code.
 kvc_PackedCodes from(const kvc_PackedCodes& codes, int32_t words) {
   return {valuesOf<kts_PackedWord>(codes) + words, codes.wordCount - words,
-          codes.size - words * 16 / codes.bits, codes.bits};
+          codes.size - int32_t(int64_t(words) * 16 / codes.bits), codes.bits};
 }
 
 template <class Value>
