@@ -30,7 +30,8 @@ struct Gallery {
       kvc_FloatCue source;
       source.fermiCenter = 0.4f;
       source.vec.setSize(size);
-      for (int32_t d = 0; d < size; ++d) source.vec[d] = faces[i % people][size_t(d)] + 0.5f * unit();
+      for (int32_t d = 0; d < size; ++d)
+        source.vec[d] = faces[i % people][size_t(d)] + 0.5f * unit();
       source.vec.normalize();
       kvc_CompactCue cue;
       cue.set(source, 8);
