@@ -1,10 +1,10 @@
-// Idrel Face: finds faces in pictures, describes them, and tells whether two show the same person.
+// Idrel Face: analyses faces in pictures, and tells whether two show the same person.
 //
 //   qmx_DCR record;                         // a picture and everything known about it
-//   record.readGrayByteImage("anna.pgm");
+//   record.readGrayByteImage("portrait.pgm");
 //
 //   qmx_GeneralModule module;               // what to do with it, read from a model file
-//   module.read("find_face.txt");
+//   module.read("model.txt");
 //
 //   record >> module;
 //   const qmx_DCR result = module.out();    // the same record with the results
@@ -139,8 +139,9 @@ class IDREL_API qmx_DCR {
   unsigned int getUserData(void* buffer, unsigned int size) const;  // returns the bytes copied
   void putUserData(const void* data, unsigned int size);
 
-  // The whole record, as a file or a block of memory with the same bytes. The face box and the
-  // landmarks of a result are not part of it. Reading replaces the contents of all copies.
+  // The whole record, as a file or a block of memory with the same bytes; a block that is too small
+  // is fatal. The face box and the landmarks of a result are not part of it. Reading replaces the
+  // contents of all copies.
   void write(const char* fileName) const;
   void read(const char* fileName);
   int write(void* buffer, unsigned int capacity) const;  // returns the bytes used
