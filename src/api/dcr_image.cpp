@@ -107,8 +107,9 @@ void qmx_DCR::putImage(const void* data, unsigned int width, unsigned int height
     record_->items().remove(kpi_MAIN_UV_IMAGE);
   } else {
     krt_require(type == qmx_RGB_BYTE_IMAGE);
-    NewPixels<kim_ByteImage> greyPixels(*record_, kpi_MAIN_BYTE_IMAGE, w, h);
+    // The larger one first: a picture that is too large is refused before anything is allocated.
     NewPixels<kim_UVByteImage> chromaPixels(*record_, kpi_MAIN_UV_IMAGE, w, h);
+    NewPixels<kim_ByteImage> greyPixels(*record_, kpi_MAIN_BYTE_IMAGE, w, h);
     kim_ByteImage& grey = greyPixels.use();
     kim_UVByteImage& chroma = chromaPixels.use();
     kim_fromRGB(static_cast<const kbs_RGB*>(data), grey.data(), chroma.data(), grey.size());

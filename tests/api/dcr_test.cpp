@@ -321,14 +321,17 @@ TEST(Record, StaysWholeWhenACallFails) {
   inChildren(
       int(std::size(cases)),
       [&](int i) {
+        const auto fail = [&](const char* how) {
+          shared().fail(std::string(cases[i].what) + ": " + how);
+        };
         qmx_DCR used = record;
         const auto before = ::mallinfo2();
-        if (survives([&] { cases[i].call(used); })) shared().fail("went through");
+        if (survives([&] { cases[i].call(used); })) fail("went through");
         const auto after = ::mallinfo2();
         // What a failed call allocated is never freed.
         if (after.hblkhd + after.uordblks > before.hblkhd + before.uordblks + 1000000)
-          shared().fail("large allocation");
-        if (blobOf(record) != whole || blobOf(used) != whole) shared().fail("record changed");
+          fail("large allocation");
+        if (blobOf(record) != whole || blobOf(used) != whole) fail("record changed");
       },
       [&](int i) { return cases[i].what; });
 }
