@@ -1,6 +1,6 @@
 // Each rate stands beside its yardstick from the same run: "of_plain" is the time of the plain loop
-// pixel by pixel over that of the warp, "of_copy" the rate beside a memory copy of the same picture.
-// Both come from the fastest repetitions, so that a busy machine does not decide.
+// pixel by pixel over that of the warp, "of_copy" the rate beside a memory copy of the same
+// picture. Both come from the fastest repetitions, so that a busy machine does not decide.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
@@ -63,9 +63,7 @@ static void warp(benchmark::State& state) {
   const PlainWarp plain = {fixed(back.mat.xx), fixed(back.mat.xy), fixed(back.mat.yx),
                            fixed(back.mat.yy), fixed(back.vec.x),  fixed(back.vec.y)};
   std::vector<uint8_t> plainPatch(128 * 128);
-  const auto runPlain = [&] {
-    plain.run(source.data(), 1000, 800, plainPatch.data(), 128, 128);
-  };
+  const auto runPlain = [&] { plain.run(source.data(), 1000, 800, plainPatch.data(), 128, 128); };
   state.SetItemsProcessed(state.iterations() * patch.size());
   state.counters["of_plain"] = fastest(runPlain, 2000) / fastest(run, 2000);
 }
@@ -84,9 +82,10 @@ static void equalize(benchmark::State& state) {
       picture<kim_ByteImage>(int32_t(state.range(0)), int32_t(state.range(1)));
   kim_ByteImage target(source.width(), source.height());
   const auto run = [&] { kim_HistEqualization().equalize(source, target); };
+  run();  // the first touch of the target's memory is not the question
   for (auto _ : state) run();
   const auto copy = [&] { std::memcpy(target.data(), source.data(), size_t(source.size())); };
   state.SetBytesProcessed(state.iterations() * source.size());
   state.counters["of_copy"] = fastest(copy, 50) / fastest(run, 50);
 }
-BENCHMARK(equalize)->Args({128, 128})->Args({1000, 800})->Args({4000, 3000})->Args({12000, 9000});
+BENCHMARK(equalize)->Args({128, 128})->Args({1000, 800})->Args({4000, 3000});

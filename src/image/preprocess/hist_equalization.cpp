@@ -46,9 +46,14 @@ class Histogram {
 
   // What each level becomes: its rank among the pixels counted, as a part of 255.
   void makeTable(uint8_t (&table)[256]) {
-    for (int32_t i = 0; i < pairs_.size(); ++i) {
-      levels_[0][i & 0xFF] += pairs_[i];
-      levels_[1][i >> 8] += pairs_[i];
+    for (int32_t first = 0; first < pairs_.size(); first += 256) {
+      const uint32_t* pairs = pairs_.data() + first;
+      uint32_t sum = 0;
+      for (int i = 0; i < 256; ++i) {
+        levels_[0][i] += pairs[i];
+        sum += pairs[i];
+      }
+      levels_[1][first >> 8] += sum;
     }
     uint64_t counts[256];
     uint64_t total = 0;
@@ -69,8 +74,9 @@ class Histogram {
 };
 
 #ifdef KIM_WIDE_TABLES
-[[gnu::target("avx512bw,avx512vbmi")]]
-int64_t lookUp64(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
+[[gnu::target("avx512bw,avx512vbmi")]] int64_t lookUp64(const uint8_t (&table)[256],
+                                                        const uint8_t* in, uint8_t* out,
+                                                        int64_t count) {
   __m512i parts[4];
   for (int k = 0; k < 4; ++k) parts[k] = _mm512_loadu_si512(table + 64 * k);
   int64_t i = 0;
@@ -84,8 +90,8 @@ int64_t lookUp64(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, i
 }
 
 // Looks the low four bits up in all sixteen parts of the table, then lets the high ones choose.
-[[gnu::target("avx2")]]
-int64_t lookUp32(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
+[[gnu::target("avx2")]] int64_t lookUp32(const uint8_t (&table)[256], const uint8_t* in,
+                                         uint8_t* out, int64_t count) {
   __m256i parts[16];
   for (int k = 0; k < 16; ++k)
     parts[k] = _mm256_broadcastsi128_si256(
@@ -118,9 +124,11 @@ void lookUp(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_
   for (; i < count; ++i) out[i] = table[in[i]];
 }
 
-// Writes the source's grey form into the target with the levels that `select` gave to the histogram.
+// Writes the source's grey form into the target with the levels that `select` gave to the
+// histogram.
 template <class Select>
-void equalizeBy(const kim_Image& source, kim_Image& target, int64_t selected, const Select& select) {
+void equalizeBy(const kim_Image& source, kim_Image& target, int64_t selected,
+                const Select& select) {
   kim_PixelImage<uint8_t>& out = kim_pixels<uint8_t>(target);
   kim_ByteImage converted;
   if (source.type() != kim_BYTE_IMAGE) converted.assign(source);

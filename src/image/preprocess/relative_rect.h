@@ -1,5 +1,5 @@
-// The part of a rectangle that is given in fractions of its width and height: (0, 0, 1, 1) is all of
-// it.
+// The part of a rectangle that is given in fractions of its width and height: (0, 0, 1, 1) is all
+// of it.
 #pragma once
 
 #include "tensor/rect.h"

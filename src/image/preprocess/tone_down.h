@@ -1,5 +1,5 @@
-// Fades the background of a picture into one grey level, so that only the face is left to tell faces
-// apart.
+// Fades the background of a picture into one grey level, so that only the face is left to tell
+// faces apart.
 #pragma once
 
 #include "image/image_types.h"
@@ -29,8 +29,8 @@ class kim_BackgrSuppr : public kbs_ObjectImpl<kim_BackgrSuppr, kbs_Object> {
 };
 
 // The farther a pixel lies outside, the less of it is left: factor^distance. A factor that is not
-// between 0 and 1 changes nothing. Targets are grey or float images; only the outline in place needs
-// a grey one.
+// between 0 and 1 changes nothing. Targets are grey or float images; only the outline in place
+// needs a grey one.
 class kim_ToneDownBckSpp : public kbs_ObjectImpl<kim_ToneDownBckSpp, kim_BackgrSuppr> {
  public:
   double toneDecreaseFactor = 0.8;                  // per pixel

@@ -12,7 +12,8 @@ constexpr double kim_LOG_OF_TENTH = -2.3025850929940455;
 inline double kim_fadingDistance(double factor) { return kim_LOG_OF_TENTH / std::log(factor); }
 inline bool kim_fades(double factor) { return factor > 0 && factor < 1; }
 
-// A weight may exceed 1 where the regions of two sides meet; a grey pixel then stays black or white.
+// A weight may exceed 1 where the regions of two sides meet; a grey pixel then stays black or
+// white.
 inline double kim_blend(double pixel, double weight, double average) {
   return pixel * weight + (1 - weight) * average;
 }

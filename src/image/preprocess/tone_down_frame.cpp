@@ -1,5 +1,5 @@
-// Fades a band along the border, or all that lies around the core of a rectangle. The grey level comes
-// from a ring one pixel wide.
+// Fades a band along the border, or all that lies around the core of a rectangle. The grey level
+// comes from a ring one pixel wide.
 #include <cfloat>
 
 #include "image/preprocess/tone_down.h"
@@ -21,8 +21,8 @@ double mean(const kim_PixelImage<Pixel>& image) {
   return sum / image.size();
 }
 
-// The ring at a distance from the border. Some of its corner pixels don't take part; what was stored
-// with these averages relies on it.
+// The ring at a distance from the border. Some of its corner pixels don't take part; what was
+// stored with these averages relies on it.
 template <class Pixel>
 double frameAverage(const kim_PixelImage<Pixel>& image, int32_t d) {
   const int32_t right = image.width() - 1 - d;
@@ -91,11 +91,11 @@ double boxAverage(const kim_PixelImage<Pixel>& image, const Box& box) {
   return count > 0 ? sum / double(count) : boxAverage(image, {0, 0, width - 1, height - 1});
 }
 
-// Fades line after line away from one side of the core. `at(line, i)` is a pixel; each line reaches one
-// pixel farther at both ends than the one before.
+// Fades line after line away from one side of the core. `at(line, i)` is a pixel; each line reaches
+// one pixel farther at both ends than the one before.
 template <class At>
-void fadeSide(int64_t line, int64_t step, int64_t lines, int64_t first, int64_t last, int64_t length,
-              double factor, double average, const At& at) {
+void fadeSide(int64_t line, int64_t step, int64_t lines, int64_t first, int64_t last,
+              int64_t length, double factor, double average, const At& at) {
   double weight = factor;
   const int64_t outside = step < 0 ? line - (lines - 1) : -line;  // lines before the picture begins
   for (int64_t i = 0; i < outside && weight > 0; ++i) weight *= factor;
@@ -136,9 +136,8 @@ void kim_ToneDownBckSpp::suppress(const kim_Image& source, const kts_IntRect& re
                                   kim_Image& target) {
   if (&source != &target) target.assign(source);
   const Box box = {rect.vecMin.x, rect.vecMin.y, rect.vecMax.x, rect.vecMax.y};
-  const int64_t inside = std::min({(box.x1 - box.x0) >> 1, (box.y1 - box.y0) >> 1, int64_t(margin)});
+  const int64_t inside =
+      std::min({(box.x1 - box.x0) >> 1, (box.y1 - box.y0) >> 1, int64_t(margin)});
   if (inside == 0 || target.size() == 0 || !kim_fades(toneDecreaseFactor)) return;
-  kim_withTones(target, [&](auto& pixels) {
-    fadeAround(pixels, box, inside, toneDecreaseFactor);
-  });
+  kim_withTones(target, [&](auto& pixels) { fadeAround(pixels, box, inside, toneDecreaseFactor); });
 }

@@ -1,6 +1,6 @@
-// Fades the outside of an outline. Each side of the outline has a region of its own: what lies before
-// it, between the lines that halve the outer angles at its two ends. There a pixel fades with its
-// distance from the side's line.
+// Fades the outside of an outline. Each side of the outline has a region of its own: what lies
+// before it, between the lines that halve the outer angles at its two ends. There a pixel fades
+// with its distance from the side's line.
 //
 // A region is found by where its three lines leave the picture. The first two crossings tell which
 // lines bound it and which rows it covers; then each row is cut to the columns between those lines.
@@ -47,7 +47,10 @@ class Outline {
 class Region {
  public:
   Region(const Outline& outline, int32_t i, int32_t width, int32_t height)
-      : width_(width), height_(height), from_(outline[i]), to_(outline[i + 1]),
+      : width_(width),
+        height_(height),
+        from_(outline[i]),
+        to_(outline[i + 1]),
         length_((to_ - from_).norm()) {
     const kts_Double2DVec along = unit(to_ - from_);
     side_.set(from_, along);

@@ -105,7 +105,8 @@ int32_t countHalvings(const Grid& grid, float distance, const Picture& picture) 
   const int64_t limit = int64_t(std::min(distance, 0x1p24f) * 65536.0f);
   int32_t halvings = 0;
   while (limit < step >> halvings) ++halvings;
-  while (halvings > 0 && int64_t(std::min(picture.width, picture.height)) >> halvings < 2) --halvings;
+  while (halvings > 0 && int64_t(std::min(picture.width, picture.height)) >> halvings < 2)
+    --halvings;
   return halvings;
 }
 
@@ -165,11 +166,10 @@ void cutColumns(int64_t start, int64_t step, int64_t limit, int32_t& begin, int3
 }
 
 #ifdef KIM_AVX2
-// Sixteen times a byte with that of the same channel in the next pixel. One insertion after the other
-// is faster here than gathering, or than what compilers make of _mm_setr_epi16.
+// Sixteen times a byte with that of the same channel in the next pixel. One insertion after the
+// other is faster here than gathering, or than what compilers make of _mm_setr_epi16.
 template <int channels>
-[[gnu::target("avx2")]]
-inline __m256i sixteenPairs(const uint8_t* pixels, const int32_t* offsets) {
+[[gnu::target("avx2")]] inline __m256i sixteenPairs(const uint8_t* pixels, const int32_t* offsets) {
   if constexpr (channels == 1) {
     const auto eight = [&](const int32_t* at) __attribute__((target("avx2"), always_inline)) {
       const auto pair = [&](int i) __attribute__((target("avx2"), always_inline)) {
@@ -205,16 +205,16 @@ inline __m256i sixteenPairs(const uint8_t* pixels, const int32_t* offsets) {
   }
 }
 
-// Sixteen bytes of the patch at a time, in 16-bit lanes; returns how many pixels it made. All places
-// must lie inside a picture with sides below 2^15 bytes, so they fit into 32 bits whatever the steps do.
+// Sixteen bytes of the patch at a time, in 16-bit lanes; returns how many pixels it made. All
+// places must lie inside a picture with sides below 2^15 bytes, so they fit into 32 bits whatever
+// the steps do.
 //
 // A fraction counts as signed here: f' = f - 65536 from one half on. Then
 //   top = 16 * nearer + round(8 * (right - left) * f' / 32768)
 // where `nearer` is the left pixel for f' >= 0, else the right one; and the same with rows.
 template <int channels>
-[[gnu::target("avx2")]]
-int32_t blendRowWide(const Picture& picture, const Place& start, const Place& step, uint8_t* out,
-                     int32_t count) {
+[[gnu::target("avx2")]] int32_t blendRowWide(const Picture& picture, const Place& start,
+                                             const Place& step, uint8_t* out, int32_t count) {
   constexpr int32_t group = 16 / channels;
   constexpr int32_t most = 256;  // offsets at a time
   const int64_t stride = int64_t(picture.width) * channels;
@@ -227,8 +227,10 @@ int32_t blendRowWide(const Picture& picture, const Place& start, const Place& st
   const __m256i stepY = _mm256_set1_epi32(int32_t(step.y));
   const __m256i nextX = _mm256_slli_epi32(stepX, 3);
   const __m256i nextY = _mm256_slli_epi32(stepY, 3);
-  __m256i x = _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.x)), _mm256_mullo_epi32(eight, stepX));
-  __m256i y = _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.y)), _mm256_mullo_epi32(eight, stepY));
+  __m256i x =
+      _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.x)), _mm256_mullo_epi32(eight, stepX));
+  __m256i y =
+      _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.y)), _mm256_mullo_epi32(eight, stepY));
 
   const __m256i pixelOfLane =
       channels == 1 ? _mm256_setr_epi16(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15)
@@ -272,9 +274,9 @@ int32_t blendRowWide(const Picture& picture, const Place& start, const Place& st
       const __m256i between = _mm256_mulhi_epi16(_mm256_sub_epi16(bottom, top), fy);
       const __m256i mixed =
           _mm256_srai_epi16(_mm256_add_epi16(_mm256_add_epi16(nearerRow, between), half), 4);
-      _mm_storeu_si128(reinterpret_cast<__m128i*>(out + (done + i) * channels),
-                       _mm_packus_epi16(_mm256_castsi256_si128(mixed),
-                                        _mm256_extracti128_si256(mixed, 1)));
+      _mm_storeu_si128(
+          reinterpret_cast<__m128i*>(out + (done + i) * channels),
+          _mm_packus_epi16(_mm256_castsi256_si128(mixed), _mm256_extracti128_si256(mixed, 1)));
       fx = _mm256_add_epi16(fx, nextFx);
       fy = _mm256_add_epi16(fy, nextFy);
     }

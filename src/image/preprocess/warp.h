@@ -1,12 +1,12 @@
 // Small patches of fixed size, cut out of a picture through an affine map: what detectors, landmark
 // search, templates and tracking look at.
 //
-// The map leads from the picture's coordinates to those of the patch. Outside the picture its border
-// goes on. A patch of an empty picture, or through a singular map, is black.
+// The map leads from the picture's coordinates to those of the patch. Outside the picture its
+// border goes on. A patch of an empty picture, or through a singular map, is black.
 //
-// When neighbouring pixels of the patch lie farther apart in the picture than the sampling distance,
-// the picture is averaged down first; 0 switches that off. Pass the same work array to successive
-// calls to save allocations. Target and source may be the same image.
+// When neighbouring pixels of the patch lie farther apart in the picture than the sampling
+// distance, the picture is averaged down first; 0 switches that off. Pass the same work array to
+// successive calls to save allocations. Target and source may be the same image.
 #pragma once
 
 #include "kernel/basic/number_arrs.h"

@@ -73,9 +73,11 @@ TEST(HistEqualization, LearnsFromAnOutlineOnly) {
     const kts_IntRect box(polygon.boundingRect());
     kim_ByteImage result;
     kim_HistEqualization().equalizePolygon(image, polygon, result);
-    ASSERT_EQ(pixelsOf(result), ranks(image, [&](int32_t x, int32_t y) {
-                return box.inside(x, y) && x < 59 && y < 49 && polygon.inside(float(x), float(y));
-              }))
+    ASSERT_EQ(pixelsOf(result), ranks(image,
+                                      [&](int32_t x, int32_t y) {
+                                        return box.inside(x, y) && x < 59 && y < 49 &&
+                                               polygon.inside(float(x), float(y));
+                                      }))
         << round;
   }
   kim_ByteImage result;

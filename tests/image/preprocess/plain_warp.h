@@ -11,8 +11,8 @@ struct PlainWarp {  // 16.16 fixed point, from the patch to the picture
            int32_t width, int32_t height) const {
     for (int32_t j = 0; j < height; ++j)
       for (int32_t i = 0; i < width; ++i)
-        patch[j * width + i] = sample(picture, pictureWidth, pictureHeight, x + xx * i + xy * j,
-                                      y + yx * i + yy * j);
+        patch[j * width + i] =
+            sample(picture, pictureWidth, pictureHeight, x + xx * i + xy * j, y + yx * i + yy * j);
   }
 
   static uint8_t sample(const uint8_t* picture, int32_t width, int32_t height, int32_t px,

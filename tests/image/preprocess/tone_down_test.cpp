@@ -93,7 +93,8 @@ TEST(ToneDownPolygon, NeverTurnsWhiteIntoBlack) {
 TEST(ToneDownPolygon, GivesTheSameEverywhere) {
   const kts_IntPolygon faces[] = {
       outline({{40, 10}, {75, 20}, {80, 55}, {55, 75}, {25, 60}, {20, 25}}),
-      outline({{-10, 30}, {60, -20}, {70, 50}, {110, 90}, {30, 60}}),  // leaves the picture, bent in
+      outline(
+          {{-10, 30}, {60, -20}, {70, 50}, {110, 90}, {30, 60}}),  // leaves the picture, bent in
       outline({{90, 70}, {95, 75}, {97, 60}})};
   std::vector<double> pixels;
   for (const kts_IntPolygon& face : faces) {
@@ -142,8 +143,8 @@ TEST(ToneDownRect, FadesAroundTheCore) {
   const struct {
     kts_IntRect rect;
     int32_t margin;
-  } cases[] = {{{10, 8, 30, 25}, 4},    {{10, 8, 30, 25}, 100}, {{-20, -10, 20, 12}, 3},
-               {{35, 5, 80, 60}, 5},    {{0, 0, 41, 30}, 8},    {{50, 40, 70, 70}, 2},
+  } cases[] = {{{10, 8, 30, 25}, 4},      {{10, 8, 30, 25}, 100}, {{-20, -10, 20, 12}, 3},
+               {{35, 5, 80, 60}, 5},      {{0, 0, 41, 30}, 8},    {{50, 40, 70, 70}, 2},
                {{-90, -80, -60, -50}, 5}, {{10, 8, 30, 25}, -4}};
   for (const auto& [rect, margin] : cases) {
     kim_FloatImage image(41, 30);

@@ -15,8 +15,8 @@ kts_Float2DAlt mapOf(float xx, float xy, float yx, float yy, float x, float y) {
   return {kts_Float2DVec(x, y), kts_Float2DMat(xx, xy, yx, yy)};
 }
 
-// The whole warp on one plane, step by step: the part under the patch is halved on its own, then every
-// pixel is sampled by itself.
+// The whole warp on one plane, step by step: the part under the patch is halved on its own, then
+// every pixel is sampled by itself.
 Bytes plainWarp(Bytes picture, int32_t w, int32_t h, const kts_Float2DAlt& map, int32_t width,
                 int32_t height, float distance, bool bilinear) {
   kts_Float2DAlt back = map;
@@ -130,9 +130,9 @@ TEST(Warp, GivesTheBitsOfThePlainLoopForAnyMap) {
 TEST(Warp, IsBlackWithoutPictureOrInverse) {
   const kim_ByteImage grey = randomGrey(5, 4);
   const float infinite = HUGE_VALF;
-  const kts_Float2DAlt maps[] = {mapOf(1, 2, 2, 4, 0, 0), mapOf(0, 0, 0, 1, 0, 0),
+  const kts_Float2DAlt maps[] = {mapOf(1, 2, 2, 4, 0, 0),        mapOf(0, 0, 0, 1, 0, 0),
                                  mapOf(infinite, 0, 0, 1, 0, 0), mapOf(1, 0, 0, 1, NAN, 0),
-                                 mapOf(1, 0, 0, 1, 1e9f, 0), mapOf(1e-30f, 0, 0, 1e-30f, 0, 0)};
+                                 mapOf(1, 0, 0, 1, 1e9f, 0),     mapOf(1e-30f, 0, 0, 1e-30f, 0, 0)};
   for (const kts_Float2DAlt& map : maps) {
     kim_ByteImage patch;
     kim_warp(patch, grey, map, 3, 2, 2, true);
