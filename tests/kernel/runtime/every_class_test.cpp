@@ -35,7 +35,9 @@
 namespace {
 
 // Classes that cannot be read back by their nature, and why.
-const std::vector<std::pair<std::string, const char*>> exempt = {};
+const std::vector<std::pair<std::string, const char*>> exempt = {
+    {"kim_PyramidalImage", "has no stream form"},
+};
 
 struct Sample {
   const kbs_ClassId* classId;

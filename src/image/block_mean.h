@@ -1,0 +1,13 @@
+// The mean of 2 x 2 pixels, for bytes of one, two or three channels.
+#pragma once
+
+#include "kernel/basic/colour.h"
+
+// `count` means of two rows of 2 * count pixels. The sum of four is divided after adding
+// `rounding`: 2 rounds to the nearest, 0 cuts.
+void kim_meanOfBlocks(const uint8_t* a, const uint8_t* b, uint8_t* out, int32_t count,
+                      int32_t rounding);
+void kim_meanOfBlocks(const kbs_UV* a, const kbs_UV* b, kbs_UV* out, int32_t count,
+                      int32_t rounding);
+void kim_meanOfBlocks(const kbs_RGB* a, const kbs_RGB* b, kbs_RGB* out, int32_t count,
+                      int32_t rounding);
