@@ -1,8 +1,8 @@
 #include "tensor/compact_vec.h"
 
-#include "kernel/runtime/convert.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/float_vec.h"
+#include "tensor/packed_codes.h"
 
 KBS_CLASS(kts_CompactVec, kbs_Object);
 
@@ -11,28 +11,8 @@ kts_CompactVec::kts_CompactVec(const kts_FloatVec& values, int32_t bits) : bits_
 }
 
 void kts_CompactVec::quantise(const kts_FloatVec& values) {
-  krt_require(bits_ >= 2 && bits_ <= 16);
-  const float largest = std::max(values.max(), -values.min());
-  const int32_t steps = (1 << (bits_ - 1)) - 1;
-  const float scale = largest > 0 ? float(steps) / largest : 1;
+  bwdFactor_ = kts_packValues(values, bits_, dataArr_);
   size_ = values.size();
-  bwdFactor_ = largest / float(steps << (16 - bits_));
-  dataArr_.setSize(int32_t((int64_t(bits_) * size_ >> 4) + 1));
-
-  uint32_t pending = 0;
-  int32_t pendingBits = 0;
-  int16_t* word = dataArr_.data();
-  for (const float value : values) {
-    const uint32_t field = uint32_t(krt_roundToInt32(scale * value)) & ((1u << bits_) - 1);
-    pending |= field << pendingBits;
-    pendingBits += bits_;
-    if (pendingBits >= 16) {
-      *word++ = int16_t(pending);
-      pending >>= 16;
-      pendingBits -= 16;
-    }
-  }
-  *word = int16_t(pending);
 }
 
 kbs_Object& kts_CompactVec::copy(const kbs_Object& other) {

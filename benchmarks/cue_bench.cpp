@@ -1,0 +1,132 @@
+// Comparing one template with a gallery larger than the caches, beside a plain read of the same
+// memory. `bytes_per_second` of the comparisons is to be held against that of the read.
+//
+// What limits them (x86-64 with AVX2): the compact comparison with 8-bit codes does so little for
+// each byte that the memory sets its pace. The quantised one turns every code pair, two to a byte,
+// into a float product and adds it in double; that arithmetic sets its pace, not the memory.
+// Where the weights lie so far apart that the order of the additions shows, each addition also
+// waits for the last ("in order").
+#include <benchmark/benchmark.h>
+
+#include <random>
+#include <string>
+#include <vector>
+
+#include "cue/compact_cue.h"
+#include "cue/compact_relator.h"
+#include "cue/float_cue.h"
+#include "cue/quantised_correlation.h"
+#include "cue/quantised_cue.h"
+#include "cue/quantised_relator.h"
+#include "cue/template_form.h"
+#include "kernel/basic/object_set.h"
+#include "kernel/basic/string.h"
+#include "kernel/basic/value_objs.h"
+#include "kernel/runtime/mem_out_stream.h"
+
+namespace {
+
+constexpr int32_t codes = 512;
+constexpr size_t galleryBytes = size_t(1) << 29;
+
+struct Gallery {
+  explicit Gallery(const kvc_Cue& cue) : words(size_t(cue.memSize())) {
+    std::vector<uint32_t> form(words);
+    cue.memWrite(form.data(), int32_t(words));
+    count = galleryBytes / (words * 4);
+    memory.resize(count * words);
+    for (size_t i = 0; i < count; ++i)
+      std::copy(form.begin(), form.end(), memory.begin() + int64_t(i * words));
+  }
+  const uint32_t* at(size_t i) const { return memory.data() + i * words; }
+
+  size_t words;
+  size_t count;
+  static inline std::vector<uint32_t> memory;  // used again by the next gallery
+};
+
+void finish(benchmark::State& state, const Gallery& gallery) {
+  state.SetBytesProcessed(state.iterations() * int64_t(gallery.memory.size()) * 4);
+  state.SetItemsProcessed(state.iterations() * int64_t(gallery.count));
+}
+
+void plainRead(benchmark::State& state, const Gallery& gallery) {
+  for (auto _ : state)
+    for (size_t at = 0; at < gallery.memory.size(); at += 1 << 14)
+      benchmark::DoNotOptimize(kvc_wordSum(
+          &gallery.memory[at], int32_t(std::min<size_t>(1 << 14, gallery.memory.size() - at))));
+  finish(state, gallery);
+}
+
+void compare(benchmark::State& state, const Gallery& gallery, const kvc_Relator& relator) {
+  const std::vector<uint32_t> probe(gallery.at(0), gallery.at(1));
+  const int32_t words = int32_t(gallery.words);
+  for (auto _ : state)
+    for (size_t i = 0; i < gallery.count; ++i)
+      benchmark::DoNotOptimize(relator.relateMem(probe.data(), words, gallery.at(i), words));
+  finish(state, gallery);
+}
+
+void compact(benchmark::State& state, bool read) {
+  std::mt19937 random(1);
+  kvc_FloatCue source;
+  source.vec.setSize(codes);
+  for (float& value : source.vec) value = float(int32_t(random())) * 0x1p-31f;
+  kvc_CompactCue cue;
+  cue.set(source, int32_t(state.range(0)));
+  const Gallery gallery(cue);
+  if (read)
+    plainRead(state, gallery);
+  else
+    compare(state, gallery, kvc_CompactCueRelator());
+}
+BENCHMARK_CAPTURE(compact, plain_read, true)->Arg(8)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(compact, compare, false)
+    ->Arg(8)
+    ->Arg(4)
+    ->Arg(6)
+    ->Arg(16)
+    ->Unit(benchmark::kMillisecond);
+
+enum Quantised { READ, ANY_ORDER, IN_ORDER, MERGED };
+
+// A relator as it comes from a model file.
+void readRelator(qqc_Relator& relator, Quantised kind) {
+  std::mt19937 random(2);
+  kbs_FloatArr weights(codes);
+  for (float& weight : weights) weight = 0.1f + float(random()) * 0x1p-32f;
+  if (kind == IN_ORDER) weights[0] = 1e-12f;
+  kbs_ObjectSet data;
+  data.set(0, weights);
+  data.set(1, kbs_IntObj(4));
+  ksm_MemOutStream out(ksm_TEXT);
+  kbs_ObjectRef(data).write(out);
+  const std::string text =
+      "qqc_Relator 1.02 data = " +
+      std::string(reinterpret_cast<const char*>(out.data()), size_t(out.size())) +
+      "trm thr arr = kbs_FloatArr size = 0 (  ) unbias exp = 1 group fraction = " +
+      (kind == MERGED ? "0.75" : "0") +
+      " apply internal delta = false sim factor = 1e-5 sim delta = 0 logistic map = true "
+      "image stamp factor = 1 image stamp thr = 1 cue format id = -1 ";
+  relator.readFromString(text.c_str());
+}
+
+void quantised(benchmark::State& state, Quantised kind) {
+  std::mt19937 random(3);
+  qqc_Cue cue;
+  cue.bits = 4;
+  cue.packSize = 8;
+  cue.setSize(codes);
+  for (int32_t& word : cue.data) word = int32_t(random());
+  const Gallery gallery(cue);
+  if (kind == READ) return plainRead(state, gallery);
+  qqc_Relator relator;
+  readRelator(relator, kind);
+  compare(state, gallery, relator);
+}
+BENCHMARK_CAPTURE(quantised, plain_read, READ)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(quantised, compare, ANY_ORDER)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(quantised, compare_three_quarters_merged, MERGED)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(quantised, compare_in_order, IN_ORDER)->Unit(benchmark::kMillisecond);
+
+}  // namespace

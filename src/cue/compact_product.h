@@ -1,0 +1,20 @@
+// The dot product of two packed code streams, taken on the packed words: the hot loop of searching
+// and clustering compact templates.
+#pragma once
+
+#include <cstdint>
+
+// A view of packed codes (tensor/packed_codes.h). The words hold all of them.
+struct kvc_PackedCodes {
+  const void* words;
+  int64_t wordCount;  // 16-bit words
+  int32_t size;
+  int32_t bits;  // 2 to 16
+};
+
+// The sum of (a * b + 2048) >> 12 over the codes, each moved to the top of 16 bits. Both have the
+// same size; their widths may differ.
+int64_t kvc_packedProduct(const kvc_PackedCodes& a, const kvc_PackedCodes& b);
+
+// The same, one code after the other: what the fast one is measured against.
+int64_t kvc_packedProductPlain(const kvc_PackedCodes& a, const kvc_PackedCodes& b);

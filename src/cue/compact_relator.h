@@ -1,0 +1,25 @@
+// Scores compact cues and their templates with one of three similarity maps.
+#pragma once
+
+#include "cue/relator.h"
+
+enum kvc_SimMap : int32_t {
+  kvc_SM_RAW_SIM = 0,         // from the dot product, straight
+  kvc_SM_STD_FERMI_SIM = 1,   // through the logistic function
+  kvc_SM_SOFT_FERMI_SIM = 2,  // the same, with a little slope left at both ends
+};
+
+class kvc_CompactCueRelator : public kbs_ObjectImpl<kvc_CompactCueRelator, kvc_Relator> {
+ public:
+  kvc_SimMap simMap = kvc_SM_STD_FERMI_SIM;
+
+  float relate(const kvc_Cue& a, const kvc_Cue& b) const override;
+  float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
+                  int32_t bWords) const override;
+
+  void fields(kbs_FieldIo& io);
+};
+
+// The score of two compact templates, 0 to 1. Their class ids are not looked at.
+float kvc_compactRelateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords,
+                           kvc_SimMap simMap);

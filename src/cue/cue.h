@@ -1,0 +1,36 @@
+// A cue is a comparable feature object: a face template, a jet, a graph or an image of jets.
+#pragma once
+
+#include "kernel/runtime/object_impl.h"
+
+class kbs_FloatArr;
+class kts_Float2DVec;
+class kvc_Trafo;
+
+class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
+ public:
+  // Set by the maker of a template; templates of different formats are not comparable. -1: none.
+  virtual int32_t formatId() const { return -1; }
+
+  // The template: a flat block of 32-bit words (template_form.h). Both return the words used. Like
+  // the similarities below they are fatal for a kind of cue that doesn't offer them.
+  virtual int32_t memSize() const;
+  virtual int32_t memWrite(uint32_t* buffer, int32_t maxWords) const;
+  virtual int32_t memRead(const uint32_t* buffer, int32_t words);
+
+  virtual float similarity(const kvc_Cue& other) const;  // higher is more alike
+  // Also estimates how far the other cue lies from this one.
+  virtual float dispSimilarity(const kvc_Cue& other, kts_Float2DVec& disp) const;
+  virtual void similarityVector(const kvc_Cue& other, kbs_FloatArr& out) const;
+
+  // A new transform that computes images of this kind of cue; empty when there is none.
+  virtual krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const;
+
+  // A new cue of the class; fatal when it is no kind of cue.
+  static krt_TmplPtr<kvc_Cue> create(const kbs_ClassId& cueClass);
+
+ protected:
+  // Cues of unknown class are assigned with `copy`.
+  friend kbs_ObjectImpl<kvc_Cue, kbs_Object>;
+  kvc_Cue& operator=(const kvc_Cue&) = default;
+};

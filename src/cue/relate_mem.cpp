@@ -1,0 +1,52 @@
+#include "cue/relate_mem.h"
+
+#include "cue/compact_relator.h"
+#include "cue/template_form.h"
+
+namespace {
+
+constexpr uint32_t compactCue = 0x15010;
+constexpr uint32_t cueArr = 0x15007;
+
+float relate(const kvc_TemplateReader& a, const kvc_TemplateReader& b, int32_t depth);
+
+// The best score among the elements of an array, and at least 0.
+template <class Score>
+float bestOf(const kvc_TemplateReader& array, const Score& score) {
+  float best = 0;
+  const int32_t count = int32_t(array[2]);
+  int32_t at = 4;
+  for (int32_t i = 0; i < count; ++i) {
+    const kvc_TemplateReader element = array.contained(at);
+    const float current = score(element);
+    if (current > best) best = current;
+    at += element.words();
+  }
+  return best;
+}
+
+float relate(const kvc_TemplateReader& a, const kvc_TemplateReader& b, int32_t depth) {
+  krt_require(depth < kvc_MAX_TEMPLATE_DEPTH);
+  if (a.classId() == cueArr) {
+    a.requireWords(4);
+    return bestOf(a, [&](const auto& element) { return relate(element, b, depth + 1); });
+  }
+  krt_require(a.classId() == compactCue);
+  if (b.classId() == cueArr) {
+    b.requireWords(4);
+    return bestOf(b, [&](const auto& element) { return relate(a, element, depth + 1); });
+  }
+  krt_require(b.classId() == compactCue);
+  return kvc_compactRelateMem(a.form(), a.words(), b.form(), b.words(), kvc_SM_STD_FERMI_SIM);
+}
+
+}  // namespace
+
+float kvc_relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords) {
+  return relate(kvc_TemplateReader(a, aWords), kvc_TemplateReader(b, bWords), 0);
+}
+
+float kvc_relateTemplates(const uint32_t* a, const uint32_t* b) {
+  krt_require(a && b);
+  return kvc_relateMem(a, int32_t(a[0] >> 2), b, int32_t(b[0] >> 2));
+}

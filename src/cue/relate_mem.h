@@ -1,0 +1,10 @@
+// Compares two templates whose kind the caller doesn't know: compact ones, and arrays of them, of
+// which the best counts. Other kinds need their own relator and are fatal here.
+#pragma once
+
+#include <cstdint>
+
+float kvc_relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords);
+
+// Each template as long as it says; null is fatal.
+float kvc_relateTemplates(const uint32_t* a, const uint32_t* b);

@@ -1,0 +1,24 @@
+#include "cue/searcher.h"
+
+#include "kernel/basic/string.h"
+#include "kernel/runtime/object_class.h"
+#include "kernel/runtime/open_stream.h"
+
+KBS_ABSTRACT_CLASS(kvc_Searcher, kbs_Object);
+
+int32_t kvc_Searcher::clusterStep(float* progress) {
+  if (progress) *progress = 1;
+  return 0;
+}
+
+void kvc_Searcher::saveClusterData(const char* path, uint32_t mode) const {
+  writeClusterData(*ksm_openOutStream(path, int32_t(mode), true));
+}
+
+void kvc_Searcher::loadClusterData(const char* path) {
+  readClusterData(*ksm_openInStream(path, ksm_DETECT));
+}
+
+bool kvc_Searcher::operator==(const kbs_Object& other) const {
+  return other.isKindOf(descriptor());
+}

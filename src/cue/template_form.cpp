@@ -1,0 +1,19 @@
+#include "cue/template_form.h"
+
+#include "kernel/runtime/wide.h"
+
+KRT_WIDE uint32_t kvc_wordSum(const uint32_t* words, int32_t count) {
+  uint32_t sum = 0;
+  for (int32_t i = 0; i < count; ++i) sum += words[i];
+  return sum;
+}
+
+bool kvc_checkTemplate(const uint32_t* tmpl) {
+  if (!tmpl) return false;
+  const uint32_t words = tmpl[0] >> 2;
+  return words >= 1 && words <= 65535 && kvc_wordSum(tmpl, int32_t(words)) == 0xFFFFFFFFu;
+}
+
+void kvc_sealTemplate(uint32_t* form, int32_t words, int32_t checkWord) {
+  form[checkWord] = ~kvc_wordSum(form, words);
+}
