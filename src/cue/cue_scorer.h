@@ -1,0 +1,48 @@
+// Scores many pairs of cues with one relator. For templates of the application a kvc_ExtRelator has
+// to find out at every pair what to do; this finds it out once.
+#pragma once
+
+#include "cue/external_cue.h"
+#include "kernel/basic/tmpl_arr.h"
+
+class kbs_ObjectArr;
+
+// The cues of an array. They have to outlive the list.
+class kvc_CueList {
+ public:
+  kvc_CueList() = default;
+  explicit kvc_CueList(const kbs_ObjectArr& cues) { assign(cues); }
+  void assign(const kbs_ObjectArr& cues);  // fatal when an element is no cue
+
+  int32_t size() const { return cues_.size(); }
+  const kvc_Cue& operator[](int32_t i) const { return *cues_[i]; }
+  bool external() const { return external_; }  // all are kvc_ExtCue
+
+ private:
+  krt_TmplArr<const kvc_Cue*> cues_;
+  bool external_ = true;
+};
+
+class kvc_CueScorer {
+ public:
+  // `external`: every cue that will be scored is a kvc_ExtCue.
+  kvc_CueScorer(const kvc_Relator& relator, bool external);
+
+  float operator()(const kvc_Cue& a, const kvc_Cue& b) const {
+    if (!inner_ && !function_) return relator_.relate(a, b);
+    const uint32_t* x = static_cast<const kvc_ExtCue&>(a).tmpl;
+    const uint32_t* y = static_cast<const kvc_ExtCue&>(b).tmpl;
+    if (function_) return function_(userData_, x, y);
+    krt_require(x && y);
+    return inner_->relateMem(x, int32_t(x[0] >> 2), y, int32_t(y[0] >> 2));
+  }
+
+  // Scores that nobody needs may be left out only where the application cannot notice.
+  bool unobserved() const { return inner_ != nullptr; }
+
+ private:
+  const kvc_Relator& relator_;
+  kvc_ExtRelator::Function function_ = nullptr;
+  void* userData_ = nullptr;
+  const kvc_Relator* inner_ = nullptr;
+};
