@@ -212,6 +212,7 @@ const char* const modelText =
     "\n"
     "end_of_list\n"
     "\n"
+    "\n"
     "#### END OF kpi_ModuleList ####\n";
 
 TEST(ModuleList, HasATextFormForPeople) {
