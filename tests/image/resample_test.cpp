@@ -224,6 +224,8 @@ TEST(Resample, SamplesThroughMaps) {
   mapped = source;
   mapped.sampleMap(mapped, back, 6, 2);
   EXPECT_TRUE(mapped == image);
+  mapped.sampleMap(kim_FloatImage(source), back, 6, 2);
+  EXPECT_TRUE(mapped == image);
   image.sampleAffine(source, kts_Float2DAlt(), 2, 1);  // singular
   EXPECT_EQ(pixelsOf(image), (std::vector<uint8_t>{10, 10}));
   map.vec.x = -1e10f;  // far right of the source
