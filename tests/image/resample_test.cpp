@@ -195,6 +195,11 @@ TEST(Resample, RotatesPeriodically) {
   EXPECT_TRUE(turned == source);
   turned.rotate(turned, 0, 3, 3);
   EXPECT_TRUE(turned == source);
+  const kim_ByteImage square = randomGrey(9, 9);
+  turned.rotate(square, 1.5707963f, 4, 4);
+  for (int32_t y = 0; y < 9; ++y)
+    for (int32_t x = 0; x < 9; ++x)
+      EXPECT_NEAR(turned(x, y), square(8 - y, x), 1);  // cut, not rounded
   kim_ByteImage tall = randomGrey(10, 100);
   turned.rotate(tall, 1.5707963f, 5, 50);  // far outside the source
   EXPECT_EQ(turned.height(), 100);
