@@ -187,6 +187,13 @@ double averageOutside(const kim_PixelImage<Pixel>& image, const Outline& outline
   return sum * (1.0 / outline.size());
 }
 
+// Far from a side the weight is too small or too large for a double. It must not stay 0 or infinite
+// where the row comes near the side again.
+constexpr double largestWeight = 1e300;
+double weightAt(double factor, double distance) {
+  return std::min(std::pow(factor, distance), largestWeight);
+}
+
 template <class Pixel>
 void fade(const kim_PixelImage<Pixel>& source, const Region& region, double factor, double average,
           kim_PixelImage<Pixel>& target) {
@@ -199,11 +206,15 @@ void fade(const kim_PixelImage<Pixel>& source, const Region& region, double fact
     double distance = region.distance(x, y);
     if (distance < 0 && x < last) distance = region.distance(++x, y);
     const double step = span > 0 ? (atLast - distance) / span : 0;
-    double weight = std::pow(factor, distance);
+    double weight = weightAt(factor, distance);
     const double ratio = std::pow(factor, step);
     const Pixel* in = source.row(y);
     Pixel* out = target.row(y);
-    for (; x <= last; ++x, weight *= ratio) kim_blendPixel(out[x], in[x], weight, average);
+    for (; x <= last; ++x) {
+      kim_blendPixel(out[x], in[x], weight, average);
+      const bool inRange = weight >= DBL_MIN && weight < largestWeight;
+      weight = inRange ? weight * ratio : weightAt(factor, region.distance(x + 1, y));
+    }
   }
 }
 
