@@ -187,8 +187,6 @@ double averageOutside(const kim_PixelImage<Pixel>& image, const Outline& outline
   return sum * (1.0 / outline.size());
 }
 
-// Far from a side the weight is too small or too large for a double. It must not stay 0 or infinite
-// where the row comes near the side again.
 constexpr double largestWeight = 1e300;
 double weightAt(double factor, double distance) {
   return std::min(std::pow(factor, distance), largestWeight);
@@ -210,11 +208,12 @@ void fade(const kim_PixelImage<Pixel>& source, const Region& region, double fact
     const double ratio = std::pow(factor, step);
     const Pixel* in = source.row(y);
     Pixel* out = target.row(y);
-    for (; x <= last; ++x) {
+    // A weight beyond the range of a double would stay 0 or infinite all along the row.
+    for (; x <= last && !(weight >= DBL_MIN && weight < largestWeight); ++x) {
       kim_blendPixel(out[x], in[x], weight, average);
-      const bool inRange = weight >= DBL_MIN && weight < largestWeight;
-      weight = inRange ? weight * ratio : weightAt(factor, region.distance(x + 1, y));
+      weight = weightAt(factor, region.distance(x + 1, y));
     }
+    for (; x <= last; ++x, weight *= ratio) kim_blendPixel(out[x], in[x], weight, average);
   }
 }
 
