@@ -151,8 +151,8 @@ TEST(ScanDispRelator, SearchesTheWindowRowByRow) {
   Scanner scanner({{10, 10}});
   scanner.ask({{10, 10}});
   const std::vector<std::pair<float, float>> places = {
-      {10, 10}, {8.5, 8.5}, {9.5, 8.5}, {10.5, 8.5}, {8.5, 9.5}, {9.5, 9.5}, {10.5, 9.5},
-      {8.5, 10.5}, {9.5, 10.5}, {10.5, 10.5}};
+      {10, 10},   {8.5, 8.5},  {9.5, 8.5},  {10.5, 8.5}, {8.5, 9.5},
+      {9.5, 9.5}, {10.5, 9.5}, {8.5, 10.5}, {9.5, 10.5}, {10.5, 10.5}};
   EXPECT_EQ(scanner.image->asked, places);
   EXPECT_EQ(scanner.disp[0].x, 0.5f);
   EXPECT_EQ(scanner.disp[0].y, 0.5f);
