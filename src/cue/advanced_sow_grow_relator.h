@@ -6,8 +6,7 @@
 #include "cue/sim_norm.h"
 #include "cue/sow_grow.h"
 
-class qfr_AdvancedSowGrowRelator
-    : public kbs_ObjectImpl<qfr_AdvancedSowGrowRelator, kvc_Relator> {
+class qfr_AdvancedSowGrowRelator : public kbs_ObjectImpl<qfr_AdvancedSowGrowRelator, kvc_Relator> {
  public:
   qfr_SowGrowSettings settings;
   int32_t compareClustersPairsCap = 10000;

@@ -1,5 +1,5 @@
-// Picks the members that represent a cluster best: first the one most alike to all others, then each
-// time the one that is as alike to those chosen before as the rest is on average.
+// Picks the members that represent a cluster best: first the one most alike to all others, then
+// each time the one that is as alike to those chosen before as the rest is on average.
 #pragma once
 
 #include <cstdint>

@@ -88,8 +88,7 @@ kts_Float2DVecArr& kvc_CueImage::dispSimilaritiesAt(const kge_Cluster2D& points,
 }
 
 kts_Float2DVecArr& kvc_CueImage::dispSimilaritiesTo(const kvc_CueCollection& cues,
-                                                    const kge_Cluster2D& points,
-                                                    kbs_FloatArr& sims,
+                                                    const kge_Cluster2D& points, kbs_FloatArr& sims,
                                                     kts_Float2DVecArr& disp) const {
   disp.setSize(points.size());
   disp.fill({});

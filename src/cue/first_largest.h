@@ -14,5 +14,6 @@ inline int32_t qfr_firstLargest(const float* values, int32_t n) {  // n when the
     for (int32_t j = 0; j < lanes; ++j)
       largest[j] = values[i + j] > largest[j] ? values[i + j] : largest[j];
   for (; i < n; ++i) largest[0] = values[i] > largest[0] ? values[i] : largest[0];
-  return int32_t(std::find(values, values + n, *std::max_element(largest, largest + lanes)) - values);
+  return int32_t(std::find(values, values + n, *std::max_element(largest, largest + lanes)) -
+                 values);
 }

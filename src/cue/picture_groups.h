@@ -10,7 +10,9 @@ class qfr_PictureGroups {
   // One stamp a template; those with stamp 0 belong to no group.
   explicit qfr_PictureGroups(const krt_TmplArr<uint32_t>& stamps);
 
-  bool samePicture(int32_t i, int32_t j) const { return stamps_[i] != 0 && stamps_[i] == stamps_[j]; }
+  bool samePicture(int32_t i, int32_t j) const {
+    return stamps_[i] != 0 && stamps_[i] == stamps_[j];
+  }
   bool hasOthers(int32_t i) const { return group(i).size() > 1; }
 
   // Visits the templates that must not share a cluster with i, in the order of their positions:
@@ -34,7 +36,7 @@ class qfr_PictureGroups {
   }
 
   krt_TmplArr<uint32_t> stamps_;
-  krt_TmplArr<int32_t> order_;  // the members of each group behind each other
+  krt_TmplArr<int32_t> order_;   // the members of each group behind each other
   krt_TmplArr<int32_t> starts_;  // of each template's group in it
   krt_TmplArr<int32_t> ends_;
 };

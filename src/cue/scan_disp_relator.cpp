@@ -50,7 +50,8 @@ float kvc_ScanDispGraphImageRelator::scan(const kvc_Cue& cue, const kts_Float2DV
     const float left = float(p.x - half), right = float(p.x + half);
     const float bottom = float(p.y + half);
     for (float y = float(p.y - half); y < bottom; y = advance(y, scanStep))
-      for (float x = left; x < right; x = advance(x, scanStep)) best.offer(x, y, similarityAt(x, y));
+      for (float x = left; x < right; x = advance(x, scanStep))
+        best.offer(x, y, similarityAt(x, y));
   }
   disp = best.place - p;
   return best.sim;
@@ -77,7 +78,7 @@ float kvc_ScanDispGraphImageRelator::nodeDispSimilarity(int32_t i, const kts_Flo
 
 void kvc_ScanDispGraphImageRelator::ScanCache::reset(int32_t nodes, int32_t side) {
   const double values = (nodes + 1.0) * side * side;
-  krt_require(side > 0 && values <= INT32_MAX);
+  krt_require(side >= 0 && values <= INT32_MAX);
   side_ = side;
   nodes_.setSize(nodes);
   nodes_.fill({});
@@ -85,13 +86,13 @@ void kvc_ScanDispGraphImageRelator::ScanCache::reset(int32_t nodes, int32_t side
 }
 
 int32_t kvc_ScanDispGraphImageRelator::windowSide() const {
-  return krt_toInt32(std::ceil(scanWidth));
+  return scanWidth > 0 ? krt_toInt32(std::ceil(scanWidth)) : 0;
 }
 
 // Looks at the graph and the image held until now, so the cache starts with the second image.
 void kvc_ScanDispGraphImageRelator::prepareCache() {
-  cache_.on = useCache && holdsBoth() && scanStep == 1 && scanWidth > 0 &&
-              !image().subPixelPrecision();
+  cache_.on =
+      useCache && holdsBoth() && scanStep == 1 && scanWidth > 0 && !image().subPixelPrecision();
   if (cache_.on) cache_.reset(graph().cluster().size(), windowSide());
 }
 

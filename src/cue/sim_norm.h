@@ -28,9 +28,12 @@ class qfr_SimNormSum {
   float value(qfr_SimNorm norm) const {  // 0 when there was no score
     if (count_ == 0) return 0;
     switch (norm) {
-      case qfr_SIM_NORM_MAX: return max_;
-      case qfr_SIM_NORM_AVG: return float(sum_ / double(count_));
-      case qfr_SIM_NORM_RMS: return float(std::sqrt(squares_ / double(count_)));
+      case qfr_SIM_NORM_MAX:
+        return max_;
+      case qfr_SIM_NORM_AVG:
+        return float(sum_ / double(count_));
+      case qfr_SIM_NORM_RMS:
+        return float(std::sqrt(squares_ / double(count_)));
     }
     return 0;
   }

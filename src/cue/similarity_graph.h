@@ -1,5 +1,5 @@
-// Which templates of a set are alike: for each its neighbours, in the order of their positions, with
-// the scores.
+// Which templates of a set are alike: for each its neighbours, in the order of their positions,
+// with the scores.
 #pragma once
 
 #include "kernel/basic/tmpl_arr.h"

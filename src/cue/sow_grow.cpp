@@ -1,5 +1,6 @@
 #include "cue/sow_grow.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "cue/cluster_growth.h"
@@ -7,34 +8,63 @@
 #include "cue/first_largest.h"
 #include "kernel/basic/int_arr.h"
 #include "kernel/basic/object_arr.h"
-#include "kernel/basic/sorted_position.h"
 #include "kernel/runtime/convert.h"
 
 namespace {
 
+// What is to be clustered, and how. All runs of a call share it.
+struct Task {
+  Task(const qfr_SowGrowSettings& settingsA, qfr_ImageStamps stampsA, const kbs_ObjectArr& cueArr,
+       const kvc_Relator& relatorA, const kbs_IntArr& labels, float thresholdA)
+      : settings(settingsA),
+        stamps(stampsA),
+        cues(cueArr),
+        relator(relatorA),
+        threshold(thresholdA >= 0 ? thresholdA : settings.simThr) {  // also in place of no number
+    krt_require(labels.size() >= cues.size());
+    for (int32_t i = 0; i < cues.size(); ++i) (labels[i] < 0 ? unlabelled : labelled).append(i);
+  }
+
+  const qfr_SowGrowSettings& settings;
+  const qfr_ImageStamps stamps;
+  const kvc_CueList cues;
+  const kvc_Relator& relator;
+  const float threshold;
+  kbs_IntArr unlabelled;
+  kbs_IntArr labelled;
+};
+
 // One run over a part of the templates, which here are numbered from 0.
 class Run {
  public:
-  Run(const qfr_SowGrowSettings& settings, float threshold, qfr_ImageStamps stamps,
-      const kvc_CueList& cues, const kvc_Relator& relator, const kbs_IntArr& positions,
-      const kbs_IntArr& startLabels)
+  Run(const Task& task, const kbs_IntArr& positions, const kbs_IntArr& startLabels)
       : labels(startLabels),
-        settings_(settings),
-        threshold_(threshold),
+        settings_(task.settings),
+        threshold_(task.threshold),
         size_(positions.size()),
-        pictures_(imageStamps(stamps, cues, relator, positions)),
-        graph_(size_, PairScores{*this, cues, positions, {relator, cues.external()}}) {}
+        pictures_(imageStamps(task, positions)),
+        graph_(size_,
+               PairScores{*this, task.cues, positions, {task.relator, task.cues.external()}}) {}
 
   kbs_IntArr labels;
 
-  void sow();
+  void createClusters(int32_t maxSize) {
+    sow();
+    if (clusters() == 0) return;
+    grow();
+    if (settings_.fuseThr < 1) fuse();
+    dissolveSmall();
+    if (maxSize > 0) split(maxSize);
+  }
   void grow() { qfr_growClusters(graph_, pictures_, threshold_, labels); }
-  void fuse();
-  void dissolveSmall();
-  void split(int32_t maxSize);
   int32_t clusters() const { return size_ == 0 ? 0 : labels.max() + 1; }
 
  private:
+  void sow();
+  void fuse();
+  void dissolveSmall();
+  void split(int32_t maxSize);
+
   using Neighbour = qfr_SimilarityGraph::Neighbour;
 
   // Scores every template with those behind it. Two that have labels are never neighbours, but an
@@ -58,13 +88,12 @@ class Run {
     }
   };
 
-  static krt_TmplArr<uint32_t> imageStamps(qfr_ImageStamps stamps, const kvc_CueList& cues,
-                                           const kvc_Relator& relator,
-                                           const kbs_IntArr& positions) {
-    krt_TmplArr<uint32_t> found(positions.size());
-    if (stamps == qfr_ImageStamps::SEPARATE)
-      for (int32_t i = 0; i < found.size(); ++i) found[i] = relator.imageStamp(cues[positions[i]]);
-    return found;
+  static krt_TmplArr<uint32_t> imageStamps(const Task& task, const kbs_IntArr& positions) {
+    krt_TmplArr<uint32_t> stamps(positions.size());
+    if (task.stamps == qfr_ImageStamps::SEPARATE)
+      for (int32_t i = 0; i < stamps.size(); ++i)
+        stamps[i] = task.relator.imageStamp(task.cues[positions[i]]);
+    return stamps;
   }
 
   bool mayJoin(int32_t i, int32_t j, float score) const {
@@ -183,10 +212,6 @@ void Run::split(int32_t maxSize) {
   }
 }
 
-float thresholdOr(float threshold, float standard) {
-  return threshold >= 0 ? threshold : standard;  // also in place of no number
-}
-
 // Calls work(first, end) for `count` things in parts of about the same size, the last part first.
 template <class Work>
 void forEachChunk(int32_t count, int32_t most, const Work& work) {
@@ -196,45 +221,29 @@ void forEachChunk(int32_t count, int32_t most, const Work& work) {
     work(chunk * length, chunk == chunks - 1 ? count : (chunk + 1) * length);
 }
 
-struct Templates {
-  Templates(const kbs_ObjectArr& cueArr, const kbs_IntArr& labels) : cues(cueArr) {
-    krt_require(labels.size() >= cues.size());
-    for (int32_t i = 0; i < cues.size(); ++i) (labels[i] < 0 ? unlabelled : labelled).append(i);
-  }
-  kvc_CueList cues;
-  kbs_IntArr unlabelled;
-  kbs_IntArr labelled;
-};
-
 }  // namespace
 
 int32_t qfr_createClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps stamps,
                            const kbs_ObjectArr& cues, const kvc_Relator& relator,
                            kbs_IntArr& labels, float threshold, int32_t maxClusterSize) {
-  const Templates templates(cues, labels);
-  const int32_t count = templates.unlabelled.size();
+  const Task task(settings, stamps, cues, relator, labels, threshold);
+  const int32_t count = task.unlabelled.size();
   if (count == 0) return 0;
   const int32_t cap = settings.createClustersPairsCap;
   krt_require(cap == -1 || cap > 0);
+  const int32_t most = cap == -1 ? count : int32_t(std::sqrt(double(cap)));
 
-  // Numbers go round from the largest to 0.
   uint32_t nextLabel = 0;
-  for (const int32_t i : templates.labelled) nextLabel = std::max(nextLabel, uint32_t(labels[i]) + 1);
-  if (int32_t(nextLabel) < 0) nextLabel = 0;
+  for (const int32_t i : task.labelled) nextLabel = std::max(nextLabel, uint32_t(labels[i]) + 1);
+  if (int32_t(nextLabel) < 0) nextLabel = 0;  // numbers go round
 
   int32_t created = 0;
-  forEachChunk(count, cap == -1 ? count : int32_t(std::sqrt(double(cap))), [&](int32_t from, int32_t end) {
+  forEachChunk(count, most, [&](int32_t from, int32_t end) {
     kbs_IntArr positions, none(end - from);
-    positions.subArray(templates.unlabelled, from, end - from);
+    positions.subArray(task.unlabelled, from, end - from);
     none.fill(-1);
-    Run run(settings, thresholdOr(threshold, settings.simThr), stamps, templates.cues, relator,
-            positions, none);
-    run.sow();
-    if (run.clusters() == 0) return;
-    run.grow();
-    if (settings.fuseThr < 1) run.fuse();
-    run.dissolveSmall();
-    if (maxClusterSize > 0) run.split(maxClusterSize);
+    Run run(task, positions, none);
+    run.createClusters(maxClusterSize);
     for (int32_t i = 0; i < positions.size(); ++i)
       if (run.labels[i] != -1) labels[positions[i]] = int32_t(nextLabel + uint32_t(run.labels[i]));
     nextLabel += uint32_t(run.clusters());
@@ -246,30 +255,30 @@ int32_t qfr_createClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps 
 int32_t qfr_assignClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps stamps,
                            const kbs_ObjectArr& cues, const kvc_Relator& relator,
                            kbs_IntArr& labels, float threshold) {
-  const Templates templates(cues, labels);
-  const int32_t count = templates.unlabelled.size();
+  const Task task(settings, stamps, cues, relator, labels, threshold);
+  const int32_t count = task.unlabelled.size();
   const int32_t cap = settings.assignClustersPairsCap;
-  const double labelled = templates.labelled.size();
-  // So many new ones together with all old ones make `cap` pairs.
+  // So many new ones, together with all old ones, make `cap` pairs.
+  const double old = task.labelled.size();
   const int32_t most =
-      cap == -1 ? count : krt_toInt32(std::sqrt(labelled * labelled * 0.25 + cap) - labelled * 0.5);
-  if (labelled == 0 || most <= 0) return 0;
+      cap == -1 ? count : krt_toInt32(std::sqrt(old * old * 0.25 + cap) - old * 0.5);
+  if (old == 0 || most <= 0) return 0;
 
-  // The run wants labels without gaps.
+  // A run wants labels without gaps.
   kbs_IntArr names;
-  for (const int32_t i : templates.labelled) names.append(labels[i]);
+  for (const int32_t i : task.labelled) names.append(labels[i]);
   names.sortAscending();
   names.resize(int32_t(std::unique(names.begin(), names.end()) - names.begin()));
+  const auto numberOf = [&](int32_t label) {
+    if (label < 0) return -1;
+    return int32_t(std::lower_bound(names.begin(), names.end(), label) - names.begin());
+  };
 
   int32_t assigned = 0;
   const auto assign = [&](const kbs_IntArr& positions) {
     kbs_IntArr numbers(positions.size());
-    for (int32_t i = 0; i < positions.size(); ++i) {
-      const int32_t label = labels[positions[i]];
-      numbers[i] = label < 0 ? -1 : int32_t(std::lower_bound(names.begin(), names.end(), label) - names.begin());
-    }
-    Run run(settings, thresholdOr(threshold, settings.simThr), stamps, templates.cues, relator,
-            positions, numbers);
+    for (int32_t i = 0; i < positions.size(); ++i) numbers[i] = numberOf(labels[positions[i]]);
+    Run run(task, positions, numbers);
     run.grow();
     for (int32_t i = 0; i < positions.size(); ++i) {
       if (numbers[i] != -1 || run.labels[i] == -1) continue;
@@ -278,15 +287,15 @@ int32_t qfr_assignClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps 
     }
   };
   if (most >= count) {
-    kbs_IntArr all(templates.cues.size());
+    kbs_IntArr all(task.cues.size());
     all.setIndexSequence(0);
     assign(all);
     return assigned;
   }
   // What an earlier chunk brought into a cluster does not help the next one.
   forEachChunk(count, most, [&](int32_t from, int32_t end) {
-    kbs_IntArr positions = templates.labelled, chunk;
-    positions.append(chunk.subArray(templates.unlabelled, from, end - from));
+    kbs_IntArr positions = task.labelled, chunk;
+    positions.append(chunk.subArray(task.unlabelled, from, end - from));
     assign(positions);
   });
   return assigned;

@@ -1,5 +1,5 @@
-// Clusters templates: the best connected ones are sown as seeds, the clusters grow along the highest
-// scores; then clusters may be fused, dissolved or split.
+// Clusters templates: the best connected ones are sown as seeds, the clusters grow along the
+// highest scores; then clusters may be fused, dissolved or split.
 #pragma once
 
 #include <cstdint>

@@ -85,7 +85,7 @@ class Candidates {
   };
 
   const ScoreTable& scores_;
-  krt_TmplArr<Best> best_;      // by template
+  krt_TmplArr<Best> best_;       // by template
   krt_TmplArr<int32_t> member_;  // by place among the members
 };
 
@@ -186,7 +186,9 @@ void Creation::split(int32_t maxSize) {
   const int32_t count = labels.max() + 1;
   krt_TmplArr<int32_t> sizes(count), starts(count), seen(count);
   for (const int32_t label : labels) ++sizes[label];
-  const auto parts = [&](int32_t c) { return sizes[c] > maxSize ? (sizes[c] - 1) / maxSize + 1 : 1; };
+  const auto parts = [&](int32_t c) {
+    return sizes[c] > maxSize ? (sizes[c] - 1) / maxSize + 1 : 1;
+  };
   for (int32_t c = 1; c < count; ++c) starts[c] = starts[c - 1] + parts(c - 1);
   for (int32_t& label : labels) label = starts[label] + seen[label]++ % parts(label);
 }

@@ -60,12 +60,13 @@ TEST(StdClusterRelator, SamplesLargeClusters) {
   table.calls.clear();
   relator.compareClusters(table, hundred, hundred);
   ASSERT_EQ(table.calls.size(), 10000u);
-  EXPECT_EQ(table.calls[0], std::pair(int(100 * 16807ll / 2147483647), int(100 * 282475249ll / 2147483647)));
+  EXPECT_EQ(table.calls[0],
+            std::pair(int(100 * 16807ll / 2147483647), int(100 * 282475249ll / 2147483647)));
   const uint32_t third = kbs_nextRandom(282475249);
   EXPECT_EQ(table.calls[1].first, int(100 * int64_t(third) / 2147483647));
 }
 
-// The steps as described, with every search done anew.
+// The steps one by one, with every search done anew.
 struct PlainMatrixClustering {
   const ScoreTable& table;
   float maxSow = 0.98f;
@@ -147,7 +148,8 @@ struct PlainMatrixClustering {
     const int base = std::max(0, *std::max_element(labels.begin(), labels.end()) + 1);
     for (size_t i = 0; i < members.size(); ++i)
       labels[size_t(u[size_t(members[i])])] =
-          base + int(std::find(distinct.begin(), distinct.end(), memberLabels[i]) - distinct.begin());
+          base +
+          int(std::find(distinct.begin(), distinct.end(), memberLabels[i]) - distinct.begin());
     return int(distinct.size());
   }
 
@@ -177,7 +179,7 @@ struct PlainMatrixClustering {
   }
 };
 
-TEST(SowGrowClusterRelator, ClustersAsDescribed) {
+TEST(SowGrowClusterRelator, ClustersLikeThePlainSteps) {
   std::mt19937 random(11);
   int clusters = 0;
   for (int round = 0; round < 1500; ++round) {
@@ -190,12 +192,12 @@ TEST(SowGrowClusterRelator, ClustersAsDescribed) {
     kbs_IntArr labels = intArr(wanted);
     const float thr = 0.6f + 0.05f * float(random() % 5);
     const int maxSize = round % 3 == 0 ? int(1 + random() % 4) : 0;
-    const PlainMatrixClustering described{table};
+    const PlainMatrixClustering plainSteps{table};
     const qfr_SowGrowClusterRelator relator;
     const kbs_ObjectArr cues = numberCues(size);
-    ASSERT_EQ(relator.assignClusters(cues, table, labels, thr), described.assign(wanted, thr));
+    ASSERT_EQ(relator.assignClusters(cues, table, labels, thr), plainSteps.assign(wanted, thr));
     ASSERT_EQ(valuesOf(labels), wanted) << round;
-    const int created = described.create(wanted, thr, maxSize);
+    const int created = plainSteps.create(wanted, thr, maxSize);
     ASSERT_EQ(relator.createClusters(cues, table, labels, thr, maxSize), created) << round;
     ASSERT_EQ(valuesOf(labels), wanted) << round;
     clusters += created;
@@ -239,7 +241,8 @@ TEST(FrontRelator, StandsForTheRelatorsOfItsFile) {
   qfr_FrontRelator copy;
   copy.copy(relator);
   relator.readFromString(
-      "qfr_FrontRelator 1.00\nrelator ref = NULL\nclusterer ref = NULL\ncluster relator ref = NULL\n");
+      "qfr_FrontRelator 1.00\nrelator ref = NULL\nclusterer ref = NULL\ncluster relator ref = "
+      "NULL\n");
   const kvc_CompactCue cue = compactCue({1, 2}, 8);
   EXPECT_NEAR(copy.relate(cue, cue), 1, 1e-2);
   EXPECT_EQ(copy.clusterer(), nullptr);

@@ -68,7 +68,8 @@ TEST(ExhaustiveSearcher, KeepsTheOrderOfEqualScoresInLargeGalleries) {
     ASSERT_EQ(gallery.search(n), n);
     std::vector<int> order(own.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = int(i);
-    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return own[size_t(a)] > own[size_t(b)]; });
+    std::stable_sort(order.begin(), order.end(),
+                     [&](int a, int b) { return own[size_t(a)] > own[size_t(b)]; });
     order.resize(size_t(n));
     EXPECT_EQ(valuesOf(gallery.indices), order);
   }

@@ -1,4 +1,4 @@
-// Clustering step by step, as slowly as it is described: what the library's own has to match.
+// Clustering step by step, without any shortcut: what the library's own has to match.
 #pragma once
 
 #include <algorithm>
@@ -12,8 +12,12 @@
 
 class PlainSowGrow {
  public:
-  PlainSowGrow(const ScoreTable& tableA, const qfr_SowGrowSettings& settingsA, bool stampsA, float thrA)
-      : table(tableA), settings(settingsA), stamps(stampsA), thr(thrA < 0 ? settingsA.simThr : thrA) {}
+  PlainSowGrow(const ScoreTable& tableA, const qfr_SowGrowSettings& settingsA, bool stampsA,
+               float thrA)
+      : table(tableA),
+        settings(settingsA),
+        stamps(stampsA),
+        thr(thrA < 0 ? settingsA.simThr : thrA) {}
 
   int create(std::vector<int>& labels, int maxClusterSize) {
     const std::vector<int> free = where(labels, [](int label) { return label < 0; });
@@ -54,7 +58,8 @@ class PlainSowGrow {
       for (size_t i = 0; i < run.size(); ++i)
         if (local[i] >= 0) labels[size_t(run[i])] = local[i];
     }
-    return int(free.size()) - int(std::count_if(labels.begin(), labels.end(), [](int l) { return l < 0; }));
+    return int(free.size()) -
+           int(std::count_if(labels.begin(), labels.end(), [](int l) { return l < 0; }));
   }
 
  private:
@@ -104,7 +109,9 @@ class PlainSowGrow {
     const Edge* e = edge(i, j);
     return e && e->score > settings.maxSimThr;
   }
-  bool samePicture(int i, int j) const { return stamp[size_t(i)] != 0 && stamp[size_t(i)] == stamp[size_t(j)]; }
+  bool samePicture(int i, int j) const {
+    return stamp[size_t(i)] != 0 && stamp[size_t(i)] == stamp[size_t(j)];
+  }
 
   void connect(const std::vector<int>& run, const std::vector<int>& labels) {
     const int t = int(run.size());
@@ -175,7 +182,8 @@ class PlainSowGrow {
     std::vector<std::vector<bool>> barred(labels.size(), std::vector<bool>(size_t(clusters)));
     for (int u = 0; u < t; ++u)
       for (int j = 0; j < t; ++j)
-        if (labels[size_t(u)] == -1 && labels[size_t(j)] >= 0 && u != j && samePicture(u, j) && !copies(u, j))
+        if (labels[size_t(u)] == -1 && labels[size_t(j)] >= 0 && u != j && samePicture(u, j) &&
+            !copies(u, j))
           barred[size_t(u)][size_t(labels[size_t(j)])] = true;
     std::vector<int> best(labels.size(), -1);
     std::vector<float> bestScore(labels.size(), -FLT_MAX);
@@ -184,7 +192,8 @@ class PlainSowGrow {
       bestScore[size_t(u)] = -FLT_MAX;
       for (const Edge& e : edges[size_t(u)]) {
         const int label = labels[size_t(e.to)];
-        if (label == -1 || barred[size_t(u)][size_t(label)] || !(e.score > bestScore[size_t(u)])) continue;
+        if (label == -1 || barred[size_t(u)][size_t(label)] || !(e.score > bestScore[size_t(u)]))
+          continue;
         best[size_t(u)] = e.to;
         bestScore[size_t(u)] = e.score;
       }
@@ -233,7 +242,8 @@ class PlainSowGrow {
     const kbs_IntArr order = sorted.sortIndexed(size, 1);
     for (int a = 0; a < clusters; ++a)
       for (int b = a + 1; b < clusters; ++b)
-        if (float(links[size_t(order[a])][size_t(order[b])]) > float(size[order[b]]) * settings.fuseThr)
+        if (float(links[size_t(order[a])][size_t(order[b])]) >
+            float(size[order[b]]) * settings.fuseThr)
           std::replace(labels.begin(), labels.end(), order[b], order[a]);
   }
 
@@ -247,7 +257,8 @@ class PlainSowGrow {
       labels[size_t(leaving)] = -1;
       const auto barred = [&](int label) {
         for (int j = 0; j < int(labels.size()); ++j)
-          if (j != leaving && labels[size_t(j)] == label && samePicture(leaving, j) && !copies(leaving, j))
+          if (j != leaving && labels[size_t(j)] == label && samePicture(leaving, j) &&
+              !copies(leaving, j))
             return true;
         return false;
       };

@@ -21,7 +21,8 @@ inline kbs_ObjectArr numberCues(int count) {
 }
 
 struct ScoreTable : kvc_Relator {
-  explicit ScoreTable(int sizeA) : size(sizeA), scores(size_t(sizeA * sizeA)), stamps(size_t(sizeA)) {}
+  explicit ScoreTable(int sizeA)
+      : size(sizeA), scores(size_t(sizeA * sizeA)), stamps(size_t(sizeA)) {}
 
   int size;
   std::vector<float> scores;

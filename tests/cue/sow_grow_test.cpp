@@ -10,7 +10,7 @@
 namespace {
 
 // Many small sets with many equal scores: any difference in the order of things shows.
-TEST(SowGrow, ClustersAsDescribed) {
+TEST(SowGrow, ClustersLikeThePlainSteps) {
   std::mt19937 random(7);
   int clusters = 0, assigned = 0;
   for (int round = 0; round < 3000; ++round) {
@@ -37,13 +37,13 @@ TEST(SowGrow, ClustersAsDescribed) {
     plain.settings = stamped.settings = settings;
     kvc_Clusterer& clusterer = stamps ? static_cast<kvc_Clusterer&>(stamped) : plain;
     kbs_IntArr labels = intArr(wanted);
-    PlainSowGrow described(table, settings, stamps, thr);
+    PlainSowGrow plainSteps(table, settings, stamps, thr);
     const std::string trace = "round " + std::to_string(round);
 
-    const int joined = described.assign(wanted);
+    const int joined = plainSteps.assign(wanted);
     ASSERT_EQ(clusterer.assignClusters(cues, table, labels, thr), joined) << trace;
     ASSERT_EQ(valuesOf(labels), wanted) << trace;
-    const int created = described.create(wanted, maxSize);
+    const int created = plainSteps.create(wanted, maxSize);
     ASSERT_EQ(clusterer.createClusters(cues, table, labels, thr, maxSize), created) << trace;
     ASSERT_EQ(valuesOf(labels), wanted) << trace;
     clusters += created;
@@ -69,11 +69,16 @@ TEST(SowGrow, NumbersNewClustersAfterTheOldOnes) {
       {{-1, -1, -1, -1}, 0.9f, 0, 0, {-1, -1, -1, -1}},
       {{-1, -1, -1, -1}, std::numeric_limits<float>::quiet_NaN(), 0, 1, {-1, 0, -1, 0}},
       {{0, 0, 0, -1}, -1, 0, 0, {0, 0, 0, -1}},
-      {{std::numeric_limits<int>::max(), -1, 7, -1}, -1, 0, 1, {std::numeric_limits<int>::max(), 0, 7, 0}},
+      {{std::numeric_limits<int>::max(), -1, 7, -1},
+       -1,
+       0,
+       1,
+       {std::numeric_limits<int>::max(), 0, 7, 0}},
   };
   for (const auto& c : cases) {
     kbs_IntArr labels = intArr(c.before);
-    EXPECT_EQ(qfr_SowGrowClusterer().createClusters(cues, table, labels, c.thr, c.maxSize), c.created);
+    EXPECT_EQ(qfr_SowGrowClusterer().createClusters(cues, table, labels, c.thr, c.maxSize),
+              c.created);
     EXPECT_EQ(valuesOf(labels), c.after);
   }
 }
@@ -97,12 +102,15 @@ TEST(SowGrow, RefusesWhatCannotWork) {
   const kbs_ObjectArr cues = numberCues(3);
   qfr_SowGrowClusterer clusterer;
   kbs_IntArr labels = intArr({-1, -1});
-  EXPECT_EXIT(clusterer.createClusters(cues, table, labels, -1, 0), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(clusterer.assignClusters(cues, table, labels, -1), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_EXIT(clusterer.createClusters(cues, table, labels, -1, 0), testing::ExitedWithCode(1),
+              "fatal error");
+  EXPECT_EXIT(clusterer.assignClusters(cues, table, labels, -1), testing::ExitedWithCode(1),
+              "fatal error");
   labels = intArr({0, -1, -1});
   for (const int cap : {0, -2}) {
     clusterer.settings.createClustersPairsCap = clusterer.settings.assignClustersPairsCap = cap;
-    EXPECT_EXIT(clusterer.createClusters(cues, table, labels, -1, 0), testing::ExitedWithCode(1), "fatal error");
+    EXPECT_EXIT(clusterer.createClusters(cues, table, labels, -1, 0), testing::ExitedWithCode(1),
+                "fatal error");
     EXPECT_EQ(clusterer.assignClusters(cues, table, labels, -1), 0);
   }
 }
@@ -119,11 +127,13 @@ TEST(SowGrow, PicksTypicalMembers) {
     int count;
     std::vector<int> chosen;
     size_t calls;
-  } cases[] = {{0, {}, 0}, {1, {0}, 6}, {2, {0, 2}, 6 + 3 + 2}, {4, {0, 1, 2, 3}, 0}, {9, {0, 1, 2, 3}, 0}};
+  } cases[] = {
+      {0, {}, 0}, {1, {0}, 6}, {2, {0, 2}, 6 + 3 + 2}, {4, {0, 1, 2, 3}, 0}, {9, {0, 1, 2, 3}, 0}};
   for (const auto& c : cases) {
     kbs_IntArr indices = intArr({7});
     table.calls.clear();
-    EXPECT_EQ(qfr_SowGrowClusterer().createClusterSubSet(cues, table, c.count, indices), int(c.chosen.size()));
+    EXPECT_EQ(qfr_SowGrowClusterer().createClusterSubSet(cues, table, c.count, indices),
+              int(c.chosen.size()));
     EXPECT_EQ(valuesOf(indices), c.chosen);
     EXPECT_EQ(table.calls.size(), c.calls);
   }
@@ -146,10 +156,12 @@ TEST(AdvancedSowGrowRelator, ClustersAlikeAndIsNeverRead) {
   EXPECT_EQ(valuesOf(labels), valuesOf(same));
   kbs_String text;
   relator.writeToString(text);
-  EXPECT_NE(std::string(text.c_str()).find("\ncompare clusters pairs cap = 10000\n"
-                                           "compare clusters norm =      qfr_SIM_NORM_RMS\n"
-                                           "compare to cluster norm =    qfr_SIM_NORM_MAX\n"),
-            std::string::npos) << text.c_str();
+  EXPECT_NE(std::string(text.c_str())
+                .find("\ncompare clusters pairs cap = 10000\n"
+                      "compare clusters norm =      qfr_SIM_NORM_RMS\n"
+                      "compare to cluster norm =    qfr_SIM_NORM_MAX\n"),
+            std::string::npos)
+      << text.c_str();
   EXPECT_EXIT(relator.readFromString(text), testing::ExitedWithCode(1), "fatal error");
 }
 
