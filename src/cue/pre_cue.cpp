@@ -6,7 +6,6 @@
 #include "image/uv_byte_image.h"
 #include "kernel/runtime/object_class.h"
 
-
 KBS_ABSTRACT_CLASS(kvc_PreCue, kbs_Object);
 KBS_ABSTRACT_CLASS(kvc_PreCueCreator, kbs_Object);
 
