@@ -1,11 +1,12 @@
 // Comparing one template with a gallery larger than the caches, beside a plain read of the same
 // memory. `bytes_per_second` of the comparisons is to be held against that of the read.
 //
-// What limits them (x86-64 with AVX2): the compact comparison with 8-bit codes does so little for
-// each byte that the memory sets its pace. The quantised one turns every code pair, two to a byte,
-// into a float product and adds it in double; that arithmetic sets its pace, not the memory.
-// Where the weights lie so far apart that the order of the additions shows, each addition also
-// waits for the last ("in order").
+// What limits them: the compact comparison with 8 or 16 bits does so little for each byte that the
+// memory sets its pace; narrower codes have to be taken apart first. The quantised comparison turns
+// each pair of codes, two to a byte, into a float product and adds it in double: that arithmetic
+// sets its pace, and wider vectors help (AVX-512 twice as much as AVX2). Words with one weight,
+// "merged", need one product for eight codes. Where the weights lie so far apart that the order of
+// the additions shows, each addition waits for the last ("in order").
 #include <benchmark/benchmark.h>
 
 #include <random>

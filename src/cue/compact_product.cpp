@@ -52,7 +52,8 @@ KRT_WIDE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b, 
   using Bytes [[gnu::vector_size(16)]] = uint8_t;
   using PlacedBytes [[gnu::vector_size(16), gnu::aligned(1), gnu::may_alias]] = uint8_t;
   using Lanes [[gnu::vector_size(16)]] = int16_t;
-  constexpr Lanes toTop = {1024, 16, 64, 256, 1024, 16, 64, 256};
+  using Bits [[gnu::vector_size(16)]] = uint16_t;
+  constexpr Bits toTop = {1024, 16, 64, 256, 1024, 16, 64, 256};
   constexpr int32_t longest = 15;  // times two products of at most 1024
 
   const auto* x = static_cast<const uint8_t*>(a.words);
@@ -65,11 +66,11 @@ KRT_WIDE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b, 
     for (int32_t i = 0; i < run; ++i, x += 12, y += 12) {
       const Bytes p = *reinterpret_cast<const PlacedBytes*>(x);
       const Bytes q = *reinterpret_cast<const PlacedBytes*>(y);
-      const auto p0 = Lanes(__builtin_shufflevector(p, p, FIRST_EIGHT));
-      const auto q0 = Lanes(__builtin_shufflevector(q, q, FIRST_EIGHT));
-      const auto p1 = Lanes(__builtin_shufflevector(p, p, LAST_EIGHT));
-      const auto q1 = Lanes(__builtin_shufflevector(q, q, LAST_EIGHT));
-      partial += (p0 * toTop >> 10) * (q0 * toTop >> 10) + (p1 * toTop >> 10) * (q1 * toTop >> 10);
+      const Lanes p0 = Lanes(Bits(__builtin_shufflevector(p, p, FIRST_EIGHT)) * toTop) >> 10;
+      const Lanes q0 = Lanes(Bits(__builtin_shufflevector(q, q, FIRST_EIGHT)) * toTop) >> 10;
+      const Lanes p1 = Lanes(Bits(__builtin_shufflevector(p, p, LAST_EIGHT)) * toTop) >> 10;
+      const Lanes q1 = Lanes(Bits(__builtin_shufflevector(q, q, LAST_EIGHT)) * toTop) >> 10;
+      partial += p0 * q0 + p1 * q1;
     }
     for (int32_t lane = 0; lane < 8; ++lane) sum += partial[lane];
     done += run;
@@ -92,7 +93,7 @@ KRT_WIDE int64_t sumRounded(const Short* a, const Short* b, int32_t count) {
 // The codes behind the first words, which end with a code.
 kvc_PackedCodes from(const kvc_PackedCodes& codes, int32_t words) {
   return {valuesOf<kts_PackedWord>(codes) + words, codes.wordCount - words,
-          codes.size - words * 16 / codes.bits, codes.bits};
+          codes.size - int32_t(int64_t(words) * 16 / codes.bits), codes.bits};
 }
 
 template <class Value>

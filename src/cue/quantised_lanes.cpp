@@ -6,8 +6,6 @@
 
 #include <algorithm>
 
-#include "kernel/runtime/wide.h"
-
 #pragma GCC diagnostic ignored "-Wpsabi"  // no vector leaves this file
 
 namespace {
@@ -86,19 +84,77 @@ AVX512 double sumWordsAvx512(const uint32_t* a, const uint32_t* b, int32_t words
 }
 
 #undef AVX512
+#define AVX2 [[gnu::target("avx2")]]
+
+// Eight words at once. Each 32-bit lane holds a word, as two halves of 16 bits with four codes.
+AVX2 inline __m256i load8(const void* from) {
+  return _mm256_loadu_si256(static_cast<const __m256i*>(from));
+}
+
+// The terms of code k of every half.
+AVX2 inline __m256i halfTerms(__m256i a, __m256i b, int32_t k) {
+  const __m256i mask = _mm256_set1_epi16(30), offset = _mm256_set1_epi16(15);
+  a = k > 0 ? _mm256_srli_epi16(a, 4 * k - 1) : _mm256_slli_epi16(a, 1);
+  b = k > 0 ? _mm256_srli_epi16(b, 4 * k - 1) : _mm256_slli_epi16(b, 1);
+  return _mm256_mullo_epi16(_mm256_sub_epi16(_mm256_and_si256(a, mask), offset),
+                            _mm256_sub_epi16(_mm256_and_si256(b, mask), offset));
+}
+AVX2 inline __m256i lowHalves(__m256i x) { return _mm256_srai_epi32(_mm256_slli_epi32(x, 16), 16); }
+AVX2 inline __m256i highHalves(__m256i x) { return _mm256_srai_epi32(x, 16); }
+
+AVX2 inline void add(__m256d& low, __m256d& high, __m256i terms, const float* weights) {
+  const __m256 products = _mm256_mul_ps(_mm256_cvtepi32_ps(terms), _mm256_loadu_ps(weights));
+  low = _mm256_add_pd(low, _mm256_cvtps_pd(_mm256_castps256_ps128(products)));
+  high = _mm256_add_pd(high, _mm256_cvtps_pd(_mm256_extractf128_ps(products, 1)));
+}
+
+AVX2 double total(__m256d sums) {
+  double lanes[4];
+  _mm256_storeu_pd(lanes, sums);
+  return (lanes[0] + lanes[1]) + (lanes[2] + lanes[3]);
+}
+
+AVX2 double sumBlocksAvx2(const uint32_t* a, const uint32_t* b, int32_t blocks,
+                          const float* blockWeights) {
+  __m256d s0 = _mm256_setzero_pd(), s1 = s0, s2 = s0, s3 = s0;
+  for (int32_t half = 0; half < 2 * blocks; ++half, a += 8, b += 8) {
+    const __m256i p = load8(a), q = load8(b);
+    const float* weights = blockWeights + half / 2 * codesPerBlock + half % 2 * 8;
+#pragma GCC unroll 4
+    for (int32_t k = 0; k < 4; ++k) {  // codes k and k + 4
+      const __m256i terms = halfTerms(p, q, k);
+      add(s0, s1, lowHalves(terms), weights + 16 * k);
+      add(s2, s3, highHalves(terms), weights + 16 * (k + 4));
+    }
+  }
+  return total(_mm256_add_pd(_mm256_add_pd(s0, s1), _mm256_add_pd(s2, s3)));
+}
+
+AVX2 double sumWordsAvx2(const uint32_t* a, const uint32_t* b, int32_t words,
+                         const float* weights) {
+  __m256d s0 = _mm256_setzero_pd(), s1 = s0;
+  int32_t w = 0;
+  for (; w + 8 <= words; w += 8) {
+    const __m256i p = load8(a + w), q = load8(b + w);
+    const __m256i terms =
+        _mm256_add_epi16(_mm256_add_epi16(halfTerms(p, q, 0), halfTerms(p, q, 1)),
+                         _mm256_add_epi16(halfTerms(p, q, 2), halfTerms(p, q, 3)));
+    add(s0, s1, _mm256_add_epi32(lowHalves(terms), highHalves(terms)), weights + w);
+  }
+  double sum = total(_mm256_add_pd(s0, s1));
+  for (; w < words; ++w) sum += float(qqc_wordTerm(a[w], b[w])) * weights[w];
+  return sum;
+}
+
+#undef AVX2
 #if !defined(__clang__)
 #pragma GCC diagnostic pop
 #endif
 bool haveAvx512() { return __builtin_cpu_supports("avx512f"); }
-#else
-double sumCodesAvx512(const uint32_t*, const uint32_t*, int32_t, const float*) { return 0; }
-double sumWordsAvx512(const uint32_t*, const uint32_t*, int32_t, const float*) { return 0; }
-constexpr bool haveAvx512() { return false; }
+bool haveAvx2() { return __builtin_cpu_supports("avx2"); }
 #endif
 
-// Elsewhere eight words at once. Each 32-bit lane holds a word, as two halves of 16 bits with four
-// codes. (The vector code stands in the KRT_WIDE functions themselves: that of a helper would be
-// split for the oldest processor before it is inlined.)
+// The same for every other processor, in the vectors of the compiler.
 using Halves [[gnu::vector_size(32)]] = uint16_t;
 using Words [[gnu::vector_size(32)]] = int32_t;
 using Floats [[gnu::vector_size(32)]] = float;
@@ -106,8 +162,7 @@ using Doubles [[gnu::vector_size(32)]] = double;
 using PlacedHalves [[gnu::vector_size(32), gnu::aligned(4), gnu::may_alias]] = uint16_t;
 using PlacedFloats [[gnu::vector_size(32), gnu::aligned(4), gnu::may_alias]] = float;
 
-KRT_WIDE double sumBlocks(const uint32_t* a, const uint32_t* b, int32_t blocks,
-                          const float* blockWeights) {
+double sumBlocks(const uint32_t* a, const uint32_t* b, int32_t blocks, const float* blockWeights) {
   Doubles s0 = {}, s1 = {}, s2 = {}, s3 = {};
   for (int32_t half = 0; half < 2 * blocks; ++half, a += 8, b += 8) {
     const Halves p = *reinterpret_cast<const PlacedHalves*>(a);
@@ -132,8 +187,7 @@ KRT_WIDE double sumBlocks(const uint32_t* a, const uint32_t* b, int32_t blocks,
   return sums[0] + sums[1] + sums[2] + sums[3];
 }
 
-KRT_WIDE double sumWholeWords(const uint32_t* a, const uint32_t* b, int32_t words,
-                              const float* weights) {
+double sumWords(const uint32_t* a, const uint32_t* b, int32_t words, const float* weights) {
   Doubles s0 = {}, s1 = {};
   int32_t w = 0;
   for (; w + 8 <= words; w += 8) {
@@ -158,21 +212,32 @@ KRT_WIDE double sumWholeWords(const uint32_t* a, const uint32_t* b, int32_t word
   return sum;
 }
 
+using SumBlocks = double(const uint32_t* a, const uint32_t* b, int32_t blocks,
+                         const float* blockWeights);
+
 }  // namespace
 
 double qqc_sumCodes(const uint32_t* a, const uint32_t* b, int32_t words,
                     const float* blockWeights) {
+  SumBlocks* sum = sumBlocks;
+#if defined(__x86_64__)
   if (haveAvx512()) return sumCodesAvx512(a, b, words, blockWeights);
+  if (haveAvx2()) sum = sumBlocksAvx2;
+#endif
   const int32_t blocks = words / wordsPerBlock;
   const int32_t done = blocks * wordsPerBlock;
-  const double sum = sumBlocks(a, b, blocks, blockWeights);
-  if (done == words) return sum;
+  const double whole = sum(a, b, blocks, blockWeights);
+  if (done == words) return whole;
   uint32_t lastA[wordsPerBlock] = {}, lastB[wordsPerBlock] = {};  // missing words weigh nothing
   std::copy(a + done, a + words, lastA);
   std::copy(b + done, b + words, lastB);
-  return sum + sumBlocks(lastA, lastB, 1, blockWeights + blocks * codesPerBlock);
+  return whole + sum(lastA, lastB, 1, blockWeights + blocks * codesPerBlock);
 }
 
 double qqc_sumWords(const uint32_t* a, const uint32_t* b, int32_t words, const float* weights) {
-  return haveAvx512() ? sumWordsAvx512(a, b, words, weights) : sumWholeWords(a, b, words, weights);
+#if defined(__x86_64__)
+  if (haveAvx512()) return sumWordsAvx512(a, b, words, weights);
+  if (haveAvx2()) return sumWordsAvx2(a, b, words, weights);
+#endif
+  return sumWords(a, b, words, weights);
 }

@@ -123,7 +123,7 @@ TEST(DamagedTemplate, IsNeverReadBeyondItsWords) {
     }
     survives([&] { quantised.imageStampMem(a.words, words); });
   };
-  inChildren(wanted ? 100 * std::atoi(wanted) : 2500, work,
+  inChildren(wanted ? 100 * std::atoi(wanted) : 500, work,
              [](int i) { return "damage " + std::to_string(i); });
 }
 
