@@ -27,6 +27,9 @@ class kts_ScalarRelation : public kbs_ObjectImpl<kts_ScalarRelation, kbs_Object>
   virtual bool isLinear() const { return false; }  // true only for the plain dot product
   virtual float relation(const kts_FloatVec& x, const kts_FloatVec& y) const = 0;
   virtual float selfRelation(const kts_FloatVec& x) const { return relation(x, x); }
+  // out[i] = relation(x, ys[i]), for those who have many vectors: a kernel may do them together.
+  virtual void relations(const kts_FloatVec& x, const kts_FloatVec* ys, int32_t count,
+                         float* out) const;
 };
 
 class kts_ScalarOperator : public kbs_ObjectImpl<kts_ScalarOperator, kbs_Object> {

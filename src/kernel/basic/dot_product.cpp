@@ -30,13 +30,28 @@ Four load(const float* from) {
   return result;
 }
 
-// Products of four pairs at four places, turned so that each place's products stand side by side
-// and can be added to the four sums in the order of the places.
+struct Product {
+  template <class Value>
+  Value operator()(Value a, Value b) const {
+    return a * b;
+  }
+};
+struct SqrDifference {
+  template <class Value>
+  Value operator()(Value a, Value b) const {
+    return (a - b) * (a - b);
+  }
+};
+
+// The terms of four pairs at four places, turned so that each place's terms stand side by side and
+// can be added to the four sums in the order of the places.
+template <class Term>
 void addPlaces(const kbs_FloatPair* pairs, int32_t i, Four& sums) {
-  const Four p0 = load(pairs[0].a + i) * load(pairs[0].b + i);
-  const Four p1 = load(pairs[1].a + i) * load(pairs[1].b + i);
-  const Four p2 = load(pairs[2].a + i) * load(pairs[2].b + i);
-  const Four p3 = load(pairs[3].a + i) * load(pairs[3].b + i);
+  const Term term;
+  const Four p0 = term(load(pairs[0].a + i), load(pairs[0].b + i));
+  const Four p1 = term(load(pairs[1].a + i), load(pairs[1].b + i));
+  const Four p2 = term(load(pairs[2].a + i), load(pairs[2].b + i));
+  const Four p3 = term(load(pairs[3].a + i), load(pairs[3].b + i));
   const Four low01 = __builtin_shufflevector(p0, p1, 0, 4, 1, 5);
   const Four low23 = __builtin_shufflevector(p2, p3, 0, 4, 1, 5);
   const Four high01 = __builtin_shufflevector(p0, p1, 2, 6, 3, 7);
@@ -47,25 +62,35 @@ void addPlaces(const kbs_FloatPair* pairs, int32_t i, Four& sums) {
   sums += __builtin_shufflevector(high01, high23, 2, 3, 6, 7);
 }
 
-}  // namespace
+template <class Term>
+float addTerms(const kbs_FloatPair& pair, int32_t from, float sum) {
+  for (int32_t i = from; i < pair.n; ++i) sum += Term()(pair.a[i], pair.b[i]);
+  return sum;
+}
 
 // One addition waits for the last; eight independent sums hide that.
-void kbs_dotProducts(const kbs_FloatPair* pairs, int32_t count, float* out) {
+template <class Term>
+void sumTerms(const kbs_FloatPair* pairs, int32_t count, float* out) {
   for (; count >= 8; count -= 8, pairs += 8, out += 8) {
     int32_t common = pairs[0].n;
     for (int k = 1; k < 8; ++k) common = std::min(common, pairs[k].n);
     Four sums[2] = {};
     int32_t i = 0;
     for (; i + 4 <= common; i += 4) {
-      addPlaces(pairs, i, sums[0]);
-      addPlaces(pairs + 4, i, sums[1]);
+      addPlaces<Term>(pairs, i, sums[0]);
+      addPlaces<Term>(pairs + 4, i, sums[1]);
     }
-    for (int k = 0; k < 8; ++k) {
-      float sum = sums[k / 4][k % 4];
-      for (int32_t j = i; j < pairs[k].n; ++j) sum += pairs[k].a[j] * pairs[k].b[j];
-      out[k] = sum;
-    }
+    for (int k = 0; k < 8; ++k) out[k] = addTerms<Term>(pairs[k], i, sums[k / 4][k % 4]);
   }
-  for (int32_t k = 0; k < count; ++k)
-    out[k] = kbs_dotProductFloat(pairs[k].a, pairs[k].b, pairs[k].n);
+  for (int32_t k = 0; k < count; ++k) out[k] = addTerms<Term>(pairs[k], 0, 0);
+}
+
+}  // namespace
+
+void kbs_dotProducts(const kbs_FloatPair* pairs, int32_t count, float* out) {
+  sumTerms<Product>(pairs, count, out);
+}
+
+void kbs_sqrDistances(const kbs_FloatPair* pairs, int32_t count, float* out) {
+  sumTerms<SqrDifference>(pairs, count, out);
 }
