@@ -4,9 +4,10 @@
 #include "cue/cue_collection.h"
 #include "gabor/jet.h"
 
-template <class Self, class Jet>
+template <class Self, class Element>
 class kgc_JetArray : public kbs_ObjectImpl<Self, kvc_CueCollection> {
  public:
+  using Jet = Element;
   using Coeff = typename Jet::Coeff;
 
   const kgc_GaborParam& bank() const { return elementCue_.bank; }

@@ -2,11 +2,15 @@
 // kernels and are long enough.
 #pragma once
 
+#include <cmath>
+
 #include "kernel/basic/phase.h"
 #include "tensor/float2d_vec.h"
 
-inline float kgc_magnitude(float coeff) { return coeff; }
-inline float kgc_magnitude(const kbs_AbsPhase& coeff) { return coeff.abs; }
+inline const float& kgc_magnitude(const float& coeff) { return coeff; }
+inline const float& kgc_magnitude(const kbs_AbsPhase& coeff) { return coeff.abs; }
+inline float& kgc_magnitude(float& coeff) { return coeff; }
+inline float& kgc_magnitude(kbs_AbsPhase& coeff) { return coeff.abs; }
 
 // The sum of the products of the magnitudes; for jets of length 1 the cosine between them.
 template <class A, class B>
@@ -16,7 +20,16 @@ float kgc_absProduct(const A* a, const B* b, int32_t count) {
   return sum;
 }
 
-// The same over kernels `first` to first + count - 1, for jets of any length: 0 to 1.
+// Scales the magnitudes of a jet to length 1; all zero stays.
+template <class Coeff>
+void kgc_scaleToUnit(Coeff* coeffs, int32_t count) {
+  const float squares = kgc_absProduct(coeffs, coeffs, count);
+  if (!(squares > 0)) return;
+  const float factor = float(1 / std::sqrt(double(squares)));
+  for (int32_t i = 0; i < count; ++i) kgc_magnitude(coeffs[i]) *= factor;
+}
+
+// The product over kernels `first` to first + count - 1, for jets of any length: 0 to 1.
 float kgc_absSimilarityRange(const kbs_AbsPhase* a, const kbs_AbsPhase* b, int32_t first,
                              int32_t count);
 

@@ -1,13 +1,12 @@
 // An image of jets that computes each one when it is asked for: the way to jets at landmarks.
 #pragma once
 
-#include "cue/cue_image.h"
 #include "cue/trafo.h"
-#include "gabor/jet_array.h"
+#include "gabor/jet_image.h"
 #include "gabor/spatial_transform.h"
 #include "kernel/basic/object_ref.h"
 
-class kgc_APhSpcCueImg : public kbs_ObjectImpl<kgc_APhSpcCueImg, kvc_CueImage> {
+class kgc_APhSpcCueImg : public kgc_JetImage<kgc_APhSpcCueImg, kgc_APhHomCueArr> {
  public:
   kgc_APhSpcCueImg() = default;
   // An image and its kernels are never copied.
@@ -30,8 +29,6 @@ class kgc_APhSpcCueImg : public kbs_ObjectImpl<kgc_APhSpcCueImg, kvc_CueImage> {
     return cueRange(p.x, p.y, first, count);
   }
 
-  bool acceptsCue(const kbs_ClassId& cueClass) const override;
-  const kbs_ClassId& collectionClass() const override;
   // Into a jet array of any kind: with phases, without, or packed.
   kvc_CueCollection& cues(const kge_Cluster2D& points, kvc_CueCollection& out) const override;
 
