@@ -22,18 +22,21 @@ struct Lanes4 {
   static constexpr int32_t count = 4;
   using Bits [[gnu::vector_size(16)]] = uint32_t;
   using Ints [[gnu::vector_size(16)]] = int32_t;
+  using Doubles [[gnu::vector_size(32)]] = double;
   using Placed [[gnu::vector_size(16), gnu::aligned(2), gnu::may_alias]] = uint32_t;
 };
 struct Lanes8 {
   static constexpr int32_t count = 8;
   using Bits [[gnu::vector_size(32)]] = uint32_t;
   using Ints [[gnu::vector_size(32)]] = int32_t;
+  using Doubles [[gnu::vector_size(64)]] = double;
   using Placed [[gnu::vector_size(32), gnu::aligned(2), gnu::may_alias]] = uint32_t;
 };
 struct Lanes16 {
   static constexpr int32_t count = 16;
   using Bits [[gnu::vector_size(64)]] = uint32_t;
   using Ints [[gnu::vector_size(64)]] = int32_t;
+  using Doubles [[gnu::vector_size(128)]] = double;
   using Placed [[gnu::vector_size(64), gnu::aligned(2), gnu::may_alias]] = uint32_t;
 };
 
@@ -136,6 +139,7 @@ INLINE typename L::Bits phaseError(typename L::Bits difference, typename L::Bits
 template <class L>
 struct Equations {
   using Bits = typename L::Bits;
+  using Ints = typename L::Ints;
   Bits xx = {}, xy = {}, yy = {}, xu = {}, yu = {};
 
   INLINE void add(Bits product, Bits phase, uint32_t kx, uint32_t ky) {
@@ -154,11 +158,10 @@ struct Equations {
     const Bits u = shift<L>(xu, scale), v = shift<L>(yu, scale);
     const Bits det = shift<L>(a * c - b * b, 6);
     const Bits solvable = Bits(det != 0u);
-    int32_t quotients[L::count];
-    std::memcpy(quotients, &det, sizeof det);
     // A double holds the quotient well enough to cut it off right.
-    for (int32_t& q : quotients) q = int32_t(1073741824.0 / (q == 0 ? 1 : q));
-    const Bits quotient = load<L>(quotients);
+    const auto divisors =
+        __builtin_convertvector(Ints(det | (~solvable & 1u)), typename L::Doubles);
+    const Bits quotient = Bits(__builtin_convertvector(1073741824.0 / divisors, Ints));
     const Bits x = shift<L>(shift<L>(c * u - b * v, 10) * quotient, 16);
     const Bits y = shift<L>(shift<L>(v * a - b * u, 10) * quotient, 16);
     disp.x = (x & solvable) | (disp.x & ~solvable);
@@ -235,10 +238,10 @@ FUNCTIONS(Lanes8, [[gnu::target("avx2")]])
 FUNCTIONS(Lanes16, [[gnu::target("avx512f")]])
 #endif
 
-const Functions& functions() {
+const Functions& functions([[maybe_unused]] int32_t mostLanes) {
 #if defined(__x86_64__)
-  if (__builtin_cpu_supports("avx512f")) return functionsLanes16;
-  if (__builtin_cpu_supports("avx2")) return functionsLanes8;
+  if (mostLanes >= 16 && __builtin_cpu_supports("avx512f")) return functionsLanes16;
+  if (mostLanes >= 8 && __builtin_cpu_supports("avx2")) return functionsLanes8;
 #endif
   return functionsLanes4;
 }
@@ -258,7 +261,7 @@ void kgc_CompactScorer::setProbe(const kgc_CompactJets& probe) {
   magnitudes_.setSize(probe.cues * blockSize);
   if (magnitudes_.size() > 0)
     std::memcpy(magnitudes_.data(), probe.coeffs, size_t(magnitudes_.size()) * 4);
-  const Functions& use = functions();
+  const Functions& use = functions(mostLanes_);
   const int32_t groups = (probe.cues + use.lanes - 1) / use.lanes;
   const int64_t groupWords = int64_t(blockSize) * use.lanes;
   uint32_t* rows = room(rows_, groups * groupWords);
@@ -274,7 +277,7 @@ void kgc_CompactScorer::setProbe(const kgc_CompactJets& probe) {
 }
 
 const float* kgc_CompactScorer::phaseScores(const void* coeffs, const int16_t* waves) {
-  const Functions& use = functions();
+  const Functions& use = functions(mostLanes_);
   const int32_t blockSize = probe_.blockSize();
   if (blockSize < 2) {  // too few to tell a displacement
     scores_.fill(0);

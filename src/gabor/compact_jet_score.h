@@ -19,6 +19,9 @@ struct kgc_CompactJets {
 // order once.
 class kgc_CompactScorer {
  public:
+  // How many jets are compared at once, at most; the results are the same.
+  explicit kgc_CompactScorer(int32_t mostLanes = 16) : mostLanes_(mostLanes) {}
+
   void setProbe(const kgc_CompactJets& probe);
 
   // Both give the score of each jet with the one at the same place in an array that has the layout
@@ -34,6 +37,7 @@ class kgc_CompactScorer {
   };
   static uint32_t* room(krt_TmplArr<Line>& lines, int64_t words);
 
+  int32_t mostLanes_;
   kgc_CompactJets probe_;             // its size; the coefficients are copied
   krt_TmplArr<uint32_t> magnitudes_;  // without the phases
   krt_TmplArr<Line> rows_;            // coefficient by coefficient, several jets side by side
