@@ -33,9 +33,9 @@ void kgc_scaleToUnit(Coeff* coeffs, int32_t count) {
 float kgc_absSimilarityRange(const kbs_AbsPhase* a, const kbs_AbsPhase* b, int32_t first,
                              int32_t count);
 
-// Compares the phases, too, after estimating how far apart the two jets were taken: what jet b sees
-// at point p, jet a sees at p + disp (in pixels, y downwards). `k` are the wave vectors and `absK`
-// their lengths. With fewer than two kernels the result is 0, and so is disp.
+// Compares the phases, too, after estimating how far apart the two jets were taken: if b was taken
+// at point p, then what a shows lies at p + disp (in pixels, y downwards). `k` are the wave vectors
+// and `absK` their lengths. With fewer than two kernels the result is 0, and so is disp.
 float kgc_phaseSimilarity(const kbs_AbsPhase* a, const kbs_AbsPhase* b, const kts_Float2DVec* k,
                           const float* absK, int32_t count, kts_Float2DVec& disp);
 // Over a range of kernels, and for jets of any length: at most 1.

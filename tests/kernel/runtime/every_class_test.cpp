@@ -31,6 +31,9 @@ namespace {
 // Classes that cannot be read back by their nature, and why.
 const std::vector<std::pair<std::string, const char*>> exempt = {
     {"kim_PyramidalImage", "has no stream form"},
+    {"kgc_SpcKernel", "has no stream form"},
+    {"kgc_SpcTrafo", "has no stream form"},
+    {"kgc_FrqTrafo", "has no stream form"},
     {"qfr_SowGrowClusterRelator", "no model file may hold it"},
     {"qfr_AdvancedSowGrowRelator", "no model file may hold it"},
 };
