@@ -77,7 +77,7 @@ void kgc_APhCompactCueArrRelator::prepareProbe(const kgc_PackedJets& jets) const
 float kgc_APhCompactCueArrRelator::score(const kgc_PackedJets& a, const kgc_PackedJets& b) const {
   krt_require(a.layout.levels == b.layout.levels && a.layout.directions == b.layout.directions &&
               a.cues <= b.cues);
-  if (a.cues == 0) return 0;
+  if (a.cues == 0 || a.layout.blockSize() == 0) return 0;  // whatever number of empty jets
   prepareProbe(a);
   const void* coeffs = wholeWords(b, unpacked_);
   const float* scores;

@@ -273,13 +273,14 @@ void kgc_CompactScorer::setProbe(const kgc_CompactJets& probe) {
                 rows + i * groupWords);
   }
   for (uint32_t& coeff : magnitudes_) coeff &= 0xFFFFu;
+  probe_.coeffs = nullptr;
   scores_.setSize(groups * use.lanes);
 }
 
 const float* kgc_CompactScorer::phaseScores(const void* coeffs, const int16_t* waves) {
   const Functions& use = functions(mostLanes_);
   const int32_t blockSize = probe_.blockSize();
-  if (blockSize < 2) {  // too few to tell a displacement
+  if (blockSize < 2 || probe_.cues == 0) {  // too few to tell a displacement
     scores_.fill(0);
     return scores_.data();
   }

@@ -188,6 +188,8 @@ TEST(CompactRelator, RefusesTemplatesOfAnotherLayout) {
   };
   const kgc_APhCompactCueArr a = array(3, 4, 5);
   relator.relate(a, array(3, 4, 6));
+  const Template empty = {12, 0x16020, 100, 0, INT32_MAX, 0, 0, 0, 0, 0, 0, 0};
+  EXPECT_EQ(relator.relateMem(empty.data(), 12, empty.data(), 12), 0);
   EXPECT_EXIT(relator.relate(a, array(3, 4, 4)), testing::ExitedWithCode(1), "fatal error");
   EXPECT_EXIT(relator.relate(a, array(4, 3, 5)), testing::ExitedWithCode(1), "fatal error");
   EXPECT_EXIT(relator.relate(a, kgc_APhCue()), testing::ExitedWithCode(1), "fatal error");
