@@ -1,5 +1,8 @@
 // What searching and clustering cost beside the comparisons that they are made of: each case prints
 // its rate in comparisons a second, and the bare comparisons of the same templates come first.
+//
+// Clustering keeps 16 bytes for each pair that is alike. When all templates show one person, the
+// first use of that memory shows beside the comparisons.
 #include <benchmark/benchmark.h>
 
 #include <random>

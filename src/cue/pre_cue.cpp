@@ -1,15 +1,10 @@
 #include "cue/pre_cue.h"
 
 #include "image/byte_image.h"
-#include "image/uv_byte_image.h"
-#include "kernel/runtime/object_class.h"
-
-// The colour pictures come with a later change; until then a pre-cue gives grey and chroma.
-#if __has_include("image/rgb_byte_image.h") && __has_include("image/segm_lc_byte_image.h")
-#define HAVE_COLOR_IMAGES 1
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
-#endif
+#include "image/uv_byte_image.h"
+#include "kernel/runtime/object_class.h"
 
 KBS_ABSTRACT_CLASS(kvc_PreCue, kbs_Object);
 KBS_ABSTRACT_CLASS(kvc_PreCueCreator, kbs_Object);
@@ -18,7 +13,6 @@ void kvc_PreCue::graph(kgp_SpatialGraph&) const { krt_fatal(); }
 void kvc_PreCue::image(kim_ByteImage&) const { krt_fatal(); }
 void kvc_PreCue::uvImage(kim_UVByteImage&) const { krt_fatal(); }
 
-#if HAVE_COLOR_IMAGES
 void kvc_PreCue::image(kim_SegmLCByteImage& out) const {
   krt_require(hasImage());
   const auto luminance = krt_new<kim_ByteImage>();
@@ -44,20 +38,12 @@ void kvc_PreCue::image(kim_RGBByteImage& out) const {
     out.assign(picture);
   }
 }
-#else
-void kvc_PreCue::image(kim_SegmLCByteImage&) const { krt_fatal(); }
-void kvc_PreCue::image(kim_RGBByteImage&) const { krt_fatal(); }
-#endif
 
 void kvc_PreCue::image(kim_Image& out) const {
   if (auto* grey = kbs_maybe<kim_ByteImage>(&out)) return image(*grey);
-#if HAVE_COLOR_IMAGES
   if (auto* segmented = kbs_maybe<kim_SegmLCByteImage>(&out)) return image(*segmented);
-#endif
   if (auto* chroma = kbs_maybe<kim_UVByteImage>(&out)) return uvImage(*chroma);
-#if HAVE_COLOR_IMAGES
   if (auto* rgb = kbs_maybe<kim_RGBByteImage>(&out)) return image(*rgb);
-#endif
   krt_fatal();
 }
 

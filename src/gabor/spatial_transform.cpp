@@ -5,6 +5,7 @@
 #include "gabor/spatial_transform.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "gabor/jet_position.h"
 #include "gabor/jet_similarity.h"
@@ -17,18 +18,38 @@ KBS_CLASS(kgc_SpcTrafo, kbs_Object);
 
 namespace {
 
+// Bytes as 16-bit numbers, eight at a time; the last eight may overlap those before.
+void widen(const uint8_t* in, int32_t count, int16_t* out) {
+  typedef uint8_t Bytes __attribute__((vector_size(8)));
+  typedef int16_t Shorts __attribute__((vector_size(16)));
+  if (count < 8) {
+    std::copy_n(in, count, out);
+    return;
+  }
+  for (int32_t i = 0; i < count; i += 8) {
+    const int32_t at = std::min(i, count - 8);
+    Bytes bytes;
+    std::memcpy(&bytes, in + at, sizeof bytes);
+    const Shorts shorts = __builtin_convertvector(bytes, Shorts);
+    std::memcpy(out + at, &shorts, sizeof shorts);
+  }
+}
+
 // The square around a pixel, beyond the borders from the opposite side.
 void cutSection(const kim_PixelImage<uint8_t>& image, int32_t left, int32_t top, int32_t side,
                 int16_t* out) {
   const int32_t firstColumn = kgc_wrapped(left, image.width());
-  for (int32_t y = 0; y < side; ++y) {
-    const uint8_t* row = image.row(kgc_wrapped(top + y, image.height()));
+  int32_t y = kgc_wrapped(top, image.height());
+  for (int32_t rows = side; rows > 0; --rows) {
+    const uint8_t* row = image.row(y);
     int32_t column = firstColumn;
-    for (int32_t left = side; left > 0; column = 0) {
-      const int32_t count = std::min(left, image.width() - column);
-      out = std::copy_n(row + column, count, out);
-      left -= count;
+    for (int32_t missing = side; missing > 0; column = 0) {
+      const int32_t count = std::min(missing, image.width() - column);
+      widen(row + column, count, out);
+      out += count;
+      missing -= count;
     }
+    if (++y == image.height()) y = 0;
   }
 }
 

@@ -39,7 +39,8 @@ struct kge_RBFKernel {
         if (sigma / 2 >= r) return (t - 1) * (6 * t * t) + 1;
         return sigma >= r ? float(2 * std::pow(double(1 - t), 3)) : 0.0f;
       }
-      case kge_RBF_HAIRY:
+      case kge_RBF_HAIRY:  // the only one of its kind that is summed in double
+        return float(std::sqrt(double(q) + square));
       case kge_RBF_HAIRY_AUTO:
       case kge_RBF_HAIRY_AUTO_LOCAL:
         return std::sqrt(q + square);

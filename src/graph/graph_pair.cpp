@@ -94,7 +94,7 @@ void completeRotation(kts_Float3DMat& m) {
                         (square(m.m02) + square(m.m12)) / 2);
   float c = float(std::sqrt(std::sqrt((square(d0) + square(d1)) / 2 + square(q)) + q));
   if (!(c > 0)) return;  // points without extent
-  if (m.m00 * m.m11 - m.m10 * m.m01 < 0) c = -c;
+  if (double(m.m00) * m.m11 < double(m.m10) * m.m01) c = -c;
   m.m20 = -d0 / c;
   m.m21 = -d1 / c;
   m.m22 = c;

@@ -36,9 +36,10 @@ kbs_IntArr kgp_RawGraph::indexArrOfIds(const kbs_IntArr& ids) const {
 
   kbs_IntArr indices(ids.size());
   for (int32_t k = 0; k < ids.size(); ++k) {
-    const auto found = std::lower_bound(keys.begin(), keys.end(), key(ids[k], 0));
-    const bool exists = found != keys.end() && *found < key(ids[k], 0) + (1LL << 32);
-    indices[k] = exists ? int32_t(*found - key(ids[k], 0)) : -1;
+    const int64_t first = key(ids[k], 0);
+    const auto found = std::lower_bound(keys.begin(), keys.end(), first);
+    const bool exists = found != keys.end() && *found <= first + INT32_MAX;
+    indices[k] = exists ? int32_t(*found - first) : -1;
   }
   return indices;
 }

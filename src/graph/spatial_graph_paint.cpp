@@ -1,4 +1,5 @@
 // Drawing landmark graphs: edges as lines, nodes as dots in the colour of their group.
+#include <algorithm>
 #include <cmath>
 
 #include "geometry/pen.h"
@@ -39,8 +40,7 @@ void kgp_SpatialGraph::paint(const kgr_Graphics& target, int32_t x, int32_t y) c
   const kts_FloatRect box = boundingBox(kgp_ALL_NODES);
   const float area = box.height() * box.width();
   const int32_t spacing = krt_toInt32(std::sqrt(double(area / float(nodeCount()))) * 0.25);
-  const int32_t dotSize = spacing == 0 ? 1 : spacing >= 3 ? 2 : spacing;
-  paintGraph(*pen, *this, dotSize, [=](const kts_Float3DVec& p) {
+  paintGraph(*pen, *this, std::clamp(spacing, 1, 2), [=](const kts_Float3DVec& p) {
     return kts_Int2DVec(kge_pixel(p.x, x), kge_pixel(p.y, y));
   });
 }

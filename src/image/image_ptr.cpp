@@ -1,5 +1,6 @@
 #include "image/image_ptr.h"
 
+#include "image/stereo_image.h"
 #include "kernel/basic/object_ref.h"
 
 void kim_ImagePtr::create(const kbs_ClassId& imageClass) {
@@ -34,8 +35,7 @@ void kim_ImagePtr::createByType(int32_t type) {
     case kim_STEREO_IMAGE + kim_UV_BYTE_IMAGE:
     case kim_STEREO_IMAGE + kim_SEGM_LC_BYTE_IMAGE:
     case kim_STEREO_IMAGE + kim_PYRAMIDAL_IMAGE + kim_BYTE_IMAGE:
-      krt_require(kim_newStereoImage != nullptr);
-      *this = kim_newStereoImage(type);
+      *this = krt_new<kim_StereoImage>(type);
       return;
   }
   krt_fatal();

@@ -18,6 +18,3 @@ class kim_ImagePtr : public krt_TmplPtr<kim_Image> {
 using kim_ByteImagePtr = krt_TmplPtr<class kim_ByteImage>;
 using kim_UVByteImagePtr = krt_TmplPtr<class kim_UVByteImage>;
 using kim_RGBByteImagePtr = krt_TmplPtr<class kim_RGBByteImage>;
-
-// A new stereo image for a type code; stands beside that class.
-[[gnu::weak]] krt_TmplPtr<kim_Image> kim_newStereoImage(int32_t type);

@@ -5,8 +5,6 @@
 
 KBS_CLASS(kim_StereoImage, kim_Image);
 
-krt_TmplPtr<kim_Image> kim_newStereoImage(int32_t type) { return krt_new<kim_StereoImage>(type); }
-
 kim_StereoImage::kim_StereoImage(int32_t type)
     : componentType_(
           type > kim_STEREO_IMAGE && type < 2 * kim_STEREO_IMAGE ? type - kim_STEREO_IMAGE : type) {

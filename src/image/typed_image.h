@@ -53,7 +53,9 @@ class kim_PixelImage : public kim_Image {
   int32_t size() const final { return pixels_.size(); }
   int32_t type() const final { return kim_pixelType<Pixel>; }
   void setSize(int32_t width, int32_t height) final {
-    pixels_.setSize(kim_pixelCount(width, height, sizeof(Pixel)));
+    const int32_t count = kim_pixelCount(width, height, sizeof(Pixel));
+    width_ = height_ = 0;  // as long as there may be no pixels
+    pixels_.setSize(count);
     width_ = width;
     height_ = height;
   }
@@ -61,6 +63,13 @@ class kim_PixelImage : public kim_Image {
   void clear() final {
     pixels_.clearArr();
     width_ = height_ = 0;
+  }
+
+  // Becomes the other image without a copy; that one is left with the old pixels.
+  void takePixels(kim_PixelImage& other) noexcept {
+    pixels_ = std::move(other.pixels_);
+    std::swap(width_, other.width_);
+    std::swap(height_, other.height_);
   }
 
   Pixel* data() { return pixels_.data(); }

@@ -1,60 +1,87 @@
-#include <iterator>
-#include <utility>
+#include "pipeline/module.h"
 
-#include "kernel/runtime/module_inits.h"
-#include "kernel/runtime/module_table.h"
+#include "kernel/basic/object_list.h"
+#include "kernel/basic/version.h"
+#include "kernel/runtime/messages.h"
+#include "kernel/runtime/object_class.h"
 
-static constexpr kbs_ClassRow rows[] = {
-    {0xb000, "kpi_NoClass", "kpi_NoClass", nullptr},
-    {0xb001, "kpi_BckSupCnv", "kpi_Module", &kbs_create<class kpi_BckSupCnv>},
-    {0xb002, "kpi_CommonDCR", "kbs_DataCarrier", &kbs_create<class kpi_CommonDCR>},
-    {0xb003, "kpi_CopyCnv", "kpi_Module", &kbs_create<class kpi_CopyCnv>},
-    {0xb004, "kpi_CrpRszCnv", "kpi_Module", &kbs_create<class kpi_CrpRszCnv>},
-    {0xb005, "kpi_DataChannel", "kpi_Module", &kbs_create<class kpi_DataChannel>},
-    {0xb006, "removed", "kpi_NoClass", nullptr},
-    {0xb007, "removed", "kpi_NoClass", nullptr},
-    {0xb008, "removed", "kpi_NoClass", nullptr},
-    {0xb009, "kpi_GeneralModule", "kpi_Module", &kbs_create<class kpi_GeneralModule>},
-    {0xb00a, "kpi_VisualCueCnv", "kpi_Module", &kbs_create<class kpi_VisualCueCnv>},
-    {0xb00b, "kpi_HstEquCnv", "kpi_Module", &kbs_create<class kpi_HstEquCnv>},
-    {0xb00c, "removed", "kpi_NoClass", nullptr},
-    {0xb00d, "removed", "kpi_NoClass", nullptr},
-    {0xb00e, "kpi_Landmarker", "kpi_Module", nullptr},
-    {0xb00f, "kpi_Module", "kbs_Object", nullptr},
-    {0xb010, "kpi_ModuleList", "kpi_Module", &kbs_create<class kpi_ModuleList>},
-    {0xb011, "kpi_MotionCor", "kpi_Module", &kbs_create<class kpi_MotionCor>},
-    {0xb012, "kpi_PlnGrpCnv", "kpi_Module", nullptr},
-    {0xb013, "kpi_PosCorCnv", "kpi_Module", &kbs_create<class kpi_PosCorCnv>},
-    {0xb014, "kpi_PoseEst", "kpi_Module", &kbs_create<class kpi_PoseEst>},
-    {0xb015, "kpi_RFObjectFinder", "kpi_Module", &kbs_create<class kpi_RFObjectFinder>},
-    {0xb016, "kpi_SpcGrpCnv", "kpi_Module", &kbs_create<class kpi_SpcGrpCnv>},
-    {0xb017, "kpi_StatusCnv", "kpi_Module", &kbs_create<class kpi_StatusCnv>},
-    {0xb018, "removed", "kpi_NoClass", nullptr},
-    {0xb019, "kpi_VideoSource", "kpi_Module", nullptr},
-    {0xb01a, "kpi_AdvancedLandmarker", "kpi_Module", nullptr},
-    {0xb01b, "kpi_MPEGSource", "kpi_Module", nullptr},
-    {0xb01c, "kpi_PoiScanner", "kpi_Module", nullptr},
-    {0xb01d, "kpi_AltCnv", "kpi_Module", &kbs_create<class kpi_AltCnv>},
-    {0xb01e, "kpi_LocalMarker", "kpi_Module", nullptr},
-    {0xb01f, "kpi_AdvancedPoiScanner", "kpi_Module", nullptr},
-    {0xb020, "kpi_MultiCueExtractor", "kpi_Module", nullptr},
-    {0xb021, "kpi_MotionCorState", "kbs_Object", &kbs_create<class kpi_MotionCorState>},
-    {0xb022, "kpi_SharedItem", "kbs_Object", &kbs_create<class kpi_SharedItem>},
-    {0xb023, "kpi_SharedItemManager", "kbs_Object", &kbs_create<class kpi_SharedItemManager>},
-    {0xb024, "kpi_RFLandmarker", "kpi_Module", &kbs_create<class kpi_RFLandmarker>},
-    {0xb025, "kpi_DetectorTest", "kbs_Test", &kbs_create<class kpi_DetectorTest>},
-};
-static constinit kbs_ClassId descriptors[std::size(rows)];
-static constinit kbs_ModuleTable table(rows, descriptors);
+KBS_ABSTRACT_CLASS(kpi_Module, kbs_Object);
 
-kbs_Object* kpi_createObject(uint32_t classId) { return table.create(classId); }
+kpi_Module& kpi_Module::operator=(const kpi_Module& other) {
+  moduleId = other.moduleId;
+  processApprovedOnly = other.processApprovedOnly;
+  auxiliaryRef = other.auxiliaryRef;
+  sharedRef_ = other.sharedRef_;
+  return *this;
+}
 
-void kpi_registerClasses() { table.registerModule(kpi_createObject); }
+kpi_Module& kpi_Module::in(const kpi_CommonDCR& record) {
+  record_ = record;
+  if (record_.approved() || !processApprovedOnly) inProcess();
+  return *this;
+}
 
-void kpi_init() {
-  static bool started = false;
-  if (std::exchange(started, true)) return;
-  kgc_initModule();
-  krf_initModule();
-  kpi_registerClasses();
+kpi_CommonDCR kpi_Module::out() {
+  outProcess();
+  const kpi_CommonDCR result = dcr();
+  dcr().setApproved(false);
+  return result;
+}
+
+bool kpi_Module::canExecute(const krt_String&) const { return false; }
+
+std::intptr_t kpi_Module::execute(const krt_String&, const void*) { krt_fatal(); }
+
+krt_TmplPtr<kbs_Object> kpi_Module::executeWithObjects(const krt_String&, kbs_ObjectList&) {
+  krt_fatal();
+}
+
+krt_TmplPtr<kbs_Object> kpi_Module::findSharedItem(const kbs_String& name) const {
+  return owner ? owner->findSharedItem(name) : nullptr;
+}
+
+krt_TmplPtr<kpi_Module> kpi_Module::cloneModule() const {
+  const krt_TmplPtr<kbs_Object> copy = clone();
+  return &kbs_as<kpi_Module>(*copy);
+}
+
+void kpi_Module::fields(kbs_FieldIo& io) {
+  io.text("\n");
+  if (io.reading() && io.isText() && !io.in().peekKeyword("kpi_Module version =")) {
+    moduleId = 0;
+    processApprovedOnly = false;
+    return;
+  }
+  const kbs_Version newest(201);
+  kbs_Version version = newest;
+  io("kpi_Module version =    ", version);
+  newest.check(version);
+  io("module id =             ", moduleId);
+  if (version.value > 200)
+    io("process approved only = ", processApprovedOnly);
+  else
+    readMasks(io);
+}
+
+// Modules once chose their records by masks of status flags.
+void kpi_Module::readMasks(kbs_FieldIo& io) {
+  kbs_Flags input, output;
+  io("input process mask =", input);
+  io("output process mask =", output);
+  processApprovedOnly = input.word & kbs_APPROVED;
+  const auto warn = [&](const char* which, uint32_t mask) {
+    const char* file = io.in().fileName();
+    krt_warning(
+        "ksm_InStream& kpi_Module::read( ksm_InStream& inA ): module %s reading file %s\n"
+        "incompatible bits in %s mask '%lx'",
+        classId().name, file ? file : "", which, (unsigned long)(mask));
+  };
+  if (input.word & 0x7FFFFFFE) warn("inprocess", input.word);
+  if (output.word != 0) warn("outprocess", output.word);
+}
+
+void kpi_Module::endComment(kbs_FieldIo& io) const {
+  io.text("#### END OF ");
+  io.text(classId().name);
+  io.text(" ####\n");
 }

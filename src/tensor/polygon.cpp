@@ -1,6 +1,7 @@
 #include "tensor/polygon.h"
 
 #include <cfloat>
+#include <cmath>
 
 #include "kernel/runtime/object_class.h"
 #include "tensor/vector_map.h"
@@ -41,16 +42,28 @@ float kts_FloatPolygon::area() const {
   return 0.5f * sum;
 }
 
-// Counts the sides that a ray to larger x crosses. A side owns the lower of its two ends, so a
-// corner on the ray counts once where the outline passes and not at all (or twice) where it turns.
-bool kts_FloatPolygon::inside(float x, float y) const {
-  bool odd = false;
-  forEachEdge(*this, [&](const kts_Float2DVec& a, const kts_Float2DVec& b) {
+// A side owns the lower of its two ends, so a corner on the row counts once where the outline passes
+// and not at all (or twice) where it turns.
+template <class Use>
+static void forEachCrossing(const kts_FloatPolygon& polygon, float y, const Use& use) {
+  forEachEdge(polygon, [&](const kts_Float2DVec& a, const kts_Float2DVec& b) {
     if ((a.y > y) == (b.y > y)) return;
     const float t = (a.y - y) / (a.y - b.y);
-    if (a.x + t * (b.x - a.x) >= x) odd = !odd;
+    use(a.x + t * (b.x - a.x));
   });
+}
+
+bool kts_FloatPolygon::inside(float x, float y) const {
+  bool odd = false;
+  forEachCrossing(*this, y, [&](float crossing) { odd ^= crossing >= x; });
   return odd;
+}
+
+void kts_FloatPolygon::crossings(float y, krt_TmplArr<float>& x) const {
+  x.setSize(0);
+  forEachCrossing(*this, y, [&](float crossing) {
+    x.append(std::isnan(crossing) ? -HUGE_VALF : crossing);  // no number is less than anything
+  });
 }
 
 kts_FloatPolygon& kts_FloatPolygon::map(const kts_VectorMap2D& map) {

@@ -63,7 +63,7 @@ TEST(GaborParam, RefusesWhatNoKernelCanBeMadeFrom) {
   const auto fatal = testing::ExitedWithCode(1);
   EXPECT_EXIT(read("0.5", "3 ( 2, 2, 2 )").requireEnvelopes(), fatal, "fatal error");
   EXPECT_EXIT(bankOf(-2, -2), fatal, "fatal error");
-  EXPECT_EXIT(bankOf(65536, 65536), fatal, "fatal error");
+  EXPECT_EXIT(bankOf(0x40c00000, 0x40000000), fatal, "fatal error");
 }
 
 }  // namespace

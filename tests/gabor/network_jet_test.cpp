@@ -1,6 +1,10 @@
+#include "cue/graph_image_relator.h"
+#include "cue/trafo.h"
 #include "gabor/graph_train_param.h"
 #include "gabor/network_graph.h"
+#include "gabor/on_demand_jet_image.h"
 #include "geometry/cluster3d.h"
+#include "image/byte_image.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "make_jets.h"
 #include "neuralnet/mlp_net.h"
@@ -80,7 +84,30 @@ TEST_F(Networks, MakeOneScoreOfAGraph) {
   kgc_AbsNetGraph graph;
   EXPECT_EXIT(graph.gaborParam(), testing::ExitedWithCode(1), "fatal error");
   graph.cueCollectionRef.setClone(nets);
-  EXPECT_EQ(graph.gaborParam().directions, 2);
+  EXPECT_STREQ(graph.newTrafo(2)->classId().name, "kgc_AbsPyrTrf");
+}
+
+// The nodes judge the jets at their places in a picture; another network has the last word.
+TEST_F(Networks, ScoreAPicture) {
+  kim_ByteImage picture;
+  picture.setSize(64, 64);
+  for (int32_t i = 0; i < picture.size(); ++i) picture.data()[i] = uint8_t(i * i / 77);
+  kgc_APhSpcCueImg image;
+  image.setImage(picture, nets.bank());
+  const auto cluster = krt_new<kge_Cluster3D>();
+  const auto integrator = krt_new<kgc_NetIntegrator>();
+  integrator->netRef = netOf("3, -2");
+  kbs_FloatArr sims(3);
+  for (int32_t i = 0; i < 3; ++i) {
+    cluster->append(kts_Float3DVec(float(10 + 10 * i), 20, 5));
+    sims[i] = nets.element(i).similarity(image.cueAt(float(10 + 10 * i), 20));
+  }
+  kgc_AbsNetGraph graph;
+  graph.cueCollectionRef.setClone(nets);
+  graph.clusterRef.object = cluster;
+  EXPECT_NEAR(kvc_GraphImageRelator().relate(graph, image), sims.mean(), 1e-6);
+  graph.integratorRef.object = integrator;
+  EXPECT_EQ(kvc_GraphImageRelator().relate(graph, image), integrator->integrate(sims));
 }
 
 TEST(GraphTrainParam, ComparesItsValues) {

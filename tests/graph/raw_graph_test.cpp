@@ -61,16 +61,16 @@ TEST(RawGraph, ComparesEverythingThatItStores) {
 }
 
 TEST(RawGraph, SelectsNodesByGroupAndId) {
-  kgp_RawGraph g = graph({5, 7, 5, -1});
+  kgp_RawGraph g = graph({5, 7, 5, -1, 2147483647});
   g.node(1).groupBitField = 0;
   g.node(2).groupBitField = 0x80000002u;
-  EXPECT_TRUE(g.idArr(0xffffffffu) == ints({5, 5, -1}));
+  EXPECT_TRUE(g.idArr(0xffffffffu) == ints({5, 5, -1, 2147483647}));
   EXPECT_TRUE(g.indexArr(2) == ints({2}));
   EXPECT_TRUE(g.indexArr(0) == ints({}));
   EXPECT_EQ(g.indexOfId(7), 1);
   EXPECT_EQ(g.indexOfId(8), -1);
   EXPECT_TRUE(g.indexArrOfIds(ints({-1, 5, 7, 6, -2147483647 - 1, 2147483647})) ==
-              ints({3, 0, -1, -1, -1, -1}));
+              ints({3, 0, -1, -1, -1, 4}));
 }
 
 TEST(RawGraph, CutsOutSubGraphs) {

@@ -1,6 +1,8 @@
 #include "graph/spatial_graph.h"
 
 #include <cmath>
+#include <cstdlib>
+#include <random>
 
 #include "graph/master_graph.h"
 #include "graphics/graphics.h"
@@ -80,6 +82,45 @@ TEST(SpatialGraph, TakesDepthFromAnImage) {
   depth(399, 250) = -2.5f;
   g.setZFromImage(depth, 2, 1);
   EXPECT_EQ(g.node(0).position.z, -5);
+}
+
+// The search as it is defined, ring by ring, for an image that isn't empty.
+float plainDepth(const kim_FloatImage& image, int32_t cx, int32_t cy, int32_t minCount) {
+  float sum = 0;
+  int32_t count = 0;
+  for (int32_t r = 0;; ++r) {
+    bool inside = false;
+    for (int32_t dy = -r; dy <= r; ++dy) {
+      const int32_t step = std::abs(dy) < r || r == 0 ? 1 : 2 * r;
+      for (int32_t dx = -r; dx <= r; dx += step) {
+        const int32_t x = cx + dx;
+        const int32_t y = cy + dy;
+        if (x < 0 || y < 0 || x >= image.width() || y >= image.height()) continue;
+        inside = true;
+        const float value = image.row(y)[x];
+        if (value == 0) continue;
+        sum += value;
+        ++count;
+      }
+    }
+    if (count >= minCount || !inside) return count > 0 ? sum / float(count) : 0;
+  }
+}
+
+TEST(SpatialGraph, FindsTheSameDepthsAsThePlainSearch) {
+  std::mt19937 random(3);
+  for (int n = 0; n < 3000; ++n) {
+    kim_FloatImage image(1 + int32_t(random() % 9), 1 + int32_t(random() % 9));
+    for (int32_t i = 0; i < image.size(); ++i)
+      image.data()[i] = random() % 8 ? 0.0f : float(random() % 1000) * 0.37f;
+    image.data()[random() % size_t(image.size())] = 1.1f;
+    const int32_t x = int32_t(random() % 11) - 1;
+    const int32_t y = int32_t(random() % 11) - 1;
+    const int32_t minCount = 1 + int32_t(random() % 12);
+    kgp_SpatialGraph g = graph({{float(x), float(y), 0}});
+    g.setZFromImage(image, 1, minCount);
+    ASSERT_EQ(g.node(0).position.z, plainDepth(image, x, y, minCount)) << n;
+  }
 }
 
 TEST(SpatialGraph, HasThisStreamForm) {

@@ -57,6 +57,7 @@ class krt_TmplArr {
     size = std::max(size, 0);
     if (needsOther(size)) {
       release();
+      size_ = 0;  // without memory the array is left empty
       allocate(size);
     }
     size_ = size;

@@ -30,12 +30,13 @@ namespace {
 
 // Classes that cannot be read back by their nature, and why.
 const std::vector<std::pair<std::string, const char*>> exempt = {
+    {"kpi_GeneralModule", "has the form of the module that it wraps"},
+    {"qfr_SowGrowClusterRelator", "no model file may hold it"},
+    {"qfr_AdvancedSowGrowRelator", "no model file may hold it"},
     {"kim_PyramidalImage", "has no stream form"},
     {"kgc_SpcKernel", "has no stream form"},
     {"kgc_SpcTrafo", "has no stream form"},
     {"kgc_FrqTrafo", "has no stream form"},
-    {"qfr_SowGrowClusterRelator", "no model file may hold it"},
-    {"qfr_AdvancedSowGrowRelator", "no model file may hold it"},
 };
 
 struct Sample {

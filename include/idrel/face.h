@@ -1,0 +1,357 @@
+// Idrel Face: analyses faces in pictures, and tells whether two show the same person.
+//
+//   qmx_DCR record;                         // a picture and everything known about it
+//   record.readGrayByteImage("portrait.pgm");
+//
+//   qmx_GeneralModule module;               // what to do with it, read from a model file
+//   module.read("model.txt");
+//
+//   record >> module;
+//   const qmx_DCR result = module.out();    // the same record with the results
+//
+// What holds everywhere:
+//
+// - Failures don't come back. A damaged file, a missing result or a wrong argument writes the line
+//   "Idrel Face lib fatal error, exiting..." to the log (standard error, or Android's log) and ends
+//   the process with exit status 1. The end of this file shows how to end a thread instead.
+// - One call at a time. The library starts no threads and takes no locks.
+// - Arguments are copied, except templates: relators and search engines keep pointers to them.
+// - Model files and pictures are looked for in the directories that the environment variable
+//   KPL_PATH lists (separated by blanks or ";"), then under the name as given. All other files are
+//   opened under the name as given.
+//
+// Needs C++11.
+#ifndef IDREL_FACE_H
+#define IDREL_FACE_H
+
+#include <pthread.h>
+
+#include <cstdarg>
+#include <cstdint>
+
+#define IDREL_API __attribute__((visibility("default")))
+
+// Parts of the library's inside, which applications only pass along.
+class kbs_ObjectRef;
+class kpi_CommonDCR;
+class kpi_Module;
+class kvc_Relator;
+
+class qmx_Module;
+
+// The layout of pixels: row after row, from the top, without gaps.
+enum qmx_ImageType : int {
+  qmx_GRAY_BYTE_IMAGE = 1,  // a byte a pixel
+  qmx_RGB_BYTE_IMAGE = 2    // three bytes a pixel: red, green, blue
+};
+
+// What a face is judged by, such as gender; the numbers belong to the model file.
+typedef int qmx_ObjectClassType;
+
+// ---- Records ------------------------------------------------------------------------------------
+
+// A picture and what has been found out about it.
+//
+// Copies share their contents: what is put into one is seen by all, only approval is each one's
+// own. `copy` makes an independent record.
+//
+// A getter is fatal when its value isn't there, unless it says what it returns instead. So ask
+// whether a result is approved before you read the face from it.
+class IDREL_API qmx_DCR {
+ public:
+  qmx_DCR();
+  qmx_DCR(const qmx_DCR& other);
+  explicit qmx_DCR(const kpi_CommonDCR& record);
+  virtual ~qmx_DCR();
+  virtual qmx_DCR& operator=(const qmx_DCR& other);
+  virtual qmx_DCR& operator=(const kpi_CommonDCR& record);
+  qmx_DCR& copy(const qmx_DCR& other);
+  void free();  // starts anew; copies keep their contents
+
+  // Runs the module on this record. Its `out` hands back the result.
+  qmx_Module& operator>>(qmx_Module& module) const;
+  qmx_DCR& operator>>(qmx_DCR& target) const;  // target = *this
+
+  // The picture. Putting one in approves the record; results of an earlier picture stay, so `free`
+  // a record that is used again.
+  void putImage(const void* data, unsigned int width, unsigned int height, qmx_ImageType type);
+  void putGrayByteImage(const void* data, unsigned int width, unsigned int height);
+  void readGrayByteImage(const char* fileName);  // PGM, PPM, BMP or TIFF
+  void readImage(const char* fileName);          // the same, in colour
+  int imageWidth() const;
+  int imageHeight() const;
+  // The bytes that getImage needs. Both write the size through pointers that aren't null.
+  int imageSize(qmx_ImageType type, int* width, int* height) const;
+  void getImage(qmx_ImageType type, int* width, int* height, void* buffer, int bufferSize) const;
+  // As many pixels as the buffer holds; returns their number.
+  unsigned int getGrayByteImage(void* buffer, unsigned int size) const;
+
+  // The face. Modules approve a record when they found what they look for; most pass over records
+  // that aren't approved.
+  bool approved() const;
+  void approved(bool on);
+  float confidence() const;
+  void confidence(float value);
+  // The right and lower edges lie just outside.
+  void getBoundingBox(float& xMin, float& yMin, float& xMax, float& yMax) const;
+  void getBoundingBox(float* xMin, float* yMin, float* xMax, float* yMax) const;
+  bool getPoseAngles(float* tilt, float* pan, float* roll) const;  // degrees; false: unknown
+  float classConfidence(qmx_ObjectClassType type) const;           // -1: unknown
+  float age() const;
+  int trackID() const;  // the same face in a sequence of pictures
+
+  // The landmarks, by index, or by the id that tells what they mark.
+  int numberOfNodes() const;  // 0: none
+  int nodeID(int index) const;
+  float nodeXPosition(int index) const;
+  float nodeYPosition(int index) const;
+  float nodeZPosition(int index) const;
+  bool getNodePosition(int nodeId, float* x, float* y, float* z) const;  // false: no such landmark
+  // Tells where a face is, for modules that start from there: the eye on the left of the picture,
+  // the eye on the right, the mouth. One of them may be left out, with a coordinate above 1e10.
+  void setFaceCoordinates(float x0, float y0, float x1, float y1, float x2, float y2);
+
+  // The template: a small block of bytes that stands for the face in comparisons.
+  unsigned int templateSize() const;  // bytes
+  // Returns the number of 32-bit words. The buffer must be aligned for them.
+  int getTemplate(void* buffer, unsigned int size) const;
+
+  // The pre-template, from which later versions can make a new template.
+  unsigned int preTemplateSize() const;  // 0: none
+  unsigned int getPreTemplate(void* buffer, unsigned int size) const;
+  void putPreTemplate(const void* data, unsigned int size);
+  void readPreTemplate(const char* fileName);
+
+  // Where the picture comes from. Some modules want a record that tells any of this; one whose
+  // picture was read from a file does.
+  int imageID() const;
+  void imageID(int id);
+  int imageNr() const;
+  void imageNr(int number);
+  double acquisitionTime() const;  // seconds
+  void setAcquisitionTime(double seconds);
+  // As strncpy: fills the buffer, and ends the text with a zero byte only when there is room.
+  void getImageTag(char* buffer, int length) const;
+  void putImageTag(const char* tag);
+
+  // Bytes of your own that travel along. Putting them in approves the record.
+  unsigned int userDataSize() const;
+  unsigned int getUserData(void* buffer, unsigned int size) const;  // returns the bytes copied
+  void putUserData(const void* data, unsigned int size);
+
+  // The whole record, as a file or a block of memory with the same bytes; a block that is too small
+  // is fatal. The face box and the landmarks of a result are not part of it. Reading replaces the
+  // contents of all copies.
+  void write(const char* fileName) const;
+  void read(const char* fileName);
+  int write(void* buffer, unsigned int capacity) const;  // returns the bytes used
+  void read(const void* data, unsigned int size);
+
+  // For the library itself.
+  kpi_CommonDCR& dcr() { return *record_; }
+  const kpi_CommonDCR& dcr() const { return *record_; }
+
+ private:
+  void rawInit();
+
+  kpi_CommonDCR* record_;
+};
+
+// ---- Modules ------------------------------------------------------------------------------------
+
+// Something that can be run on a record.
+class IDREL_API qmx_Module {
+ public:
+  virtual ~qmx_Module();
+  virtual kpi_Module& module() = 0;
+  virtual const kpi_Module& module() const = 0;
+
+  virtual void in(const qmx_DCR& record) const;
+  // Some modules, such as finders of several faces, have more than one result: call `out` until a
+  // record isn't approved.
+  virtual qmx_DCR out() const;
+
+  // Settings by name, such as "set range". What the argument points to and what the result means
+  // depends on the command; one that the module doesn't know is fatal.
+  bool canExecute(const char* command) const;
+  std::intptr_t execute(const char* command, const void* argument);
+};
+
+// A module from a model file. A copy is independent of the original.
+class IDREL_API qmx_GeneralModule : public qmx_Module {
+ public:
+  qmx_GeneralModule();
+  qmx_GeneralModule(const qmx_GeneralModule& other);
+  ~qmx_GeneralModule() override;
+  kpi_Module& module() override;
+  const kpi_Module& module() const override;
+  void in(const qmx_DCR& record) const override;
+  qmx_DCR out() const override;
+  virtual qmx_GeneralModule& operator=(const qmx_GeneralModule& other);
+
+  void read(const char* fileName);
+  void read(const void* data, unsigned int size);  // the bytes of a model file
+
+  // For the library itself.
+  kbs_ObjectRef& objectRef() { return *module_; }
+  const kbs_ObjectRef& objectRef() const { return *module_; }
+
+ private:
+  void rawInit();
+
+  kbs_ObjectRef* module_;
+};
+
+// ---- Templates ----------------------------------------------------------------------------------
+
+// The similarity of two templates, as an application may want to define it.
+typedef float (*qmx_Similarity)(void* user, const void* templateA, const void* templateB);
+
+// Compares templates. Higher scores are more alike; what counts as the same person is a threshold
+// that comes with the model file.
+//
+// Templates are blocks of bytes from qmx_DCR::getTemplate, aligned for 32-bit words. The relator
+// never copies them: a gallery, the array of pointers included, has to stay until another is
+// assigned. Each template is checked for damage first, and a damaged one is fatal.
+class IDREL_API qmx_Relator {
+ public:
+  qmx_Relator();  // compares compact templates; read a model file for all others
+  qmx_Relator(const qmx_Relator& other);  // with a relator of its own and the same gallery
+  virtual ~qmx_Relator();
+  virtual qmx_Relator& operator=(const qmx_Relator& other);
+
+  void read(const char* fileName);
+  void read(const void* data, unsigned int size);  // the bytes of a model file
+
+  // Without the check, templates have to come from memory that cannot have been damaged.
+  void consistencyCheck(bool on);
+
+  float compare(const void* templateA, const void* templateB) const;
+
+  void assignGallery(const void* const* templates, unsigned int count);
+  // The scores of up to `count` gallery templates, from `first` on; returns how many there are.
+  unsigned int compareToGallery(const void* probe, float* scores, unsigned int first,
+                                unsigned int count) const;
+
+  // Everything below needs a model file with a clusterer or a cluster relator.
+
+  // Groups templates that seem to show the same person. `labels` holds the group of each template:
+  // set them to -1 beforehand. Those with a group keep it, and new groups get the next numbers;
+  // who is like nobody else keeps -1. Returns the number of new groups. A negative threshold stands
+  // for the one of the model file, a maxClusterSize of 0 for groups of any size. With a similarity
+  // of your own and without the check, the pointers may point to anything; null takes the relator.
+  int createClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
+                     int maxClusterSize, qmx_Similarity similarity, void* user) const;
+  int createClusters(const void* const* templates, long* labels, unsigned int count,
+                     float threshold, int maxClusterSize, qmx_Similarity similarity,
+                     void* user) const;
+  // Adds the templates labelled -1 to the groups of the others; returns how many found one.
+  int assignClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
+                     qmx_Similarity similarity, void* user) const;
+  int assignClusters(const void* const* templates, long* labels, unsigned int count,
+                     float threshold, qmx_Similarity similarity, void* user) const;
+  // Picks at most subsetSize templates that stand for all of them; returns how many.
+  int createClusterSubSet(const void* const* templates, unsigned int count, unsigned int subsetSize,
+                          int* indices) const;
+  float compareClusters(const void* const* clusterA, unsigned int countA,
+                        const void* const* clusterB, unsigned int countB) const;
+  float compareToCluster(const void* probe, const void* const* cluster, unsigned int count) const;
+
+  // For the library itself.
+  kvc_Relator* internalRelatorPtr() const;  // null: none was read
+
+ private:
+  struct State;
+  void rawInit();
+
+  State* state_;
+};
+
+// Finds the templates of a gallery that are most like another one.
+class IDREL_API qmx_SearchEngine {
+ public:
+  qmx_SearchEngine();
+  qmx_SearchEngine(const qmx_SearchEngine& other);  // without the gallery: assign one to the copy
+  virtual ~qmx_SearchEngine();
+  virtual qmx_SearchEngine& operator=(const qmx_SearchEngine& other);
+
+  void read(const char* fileName);
+  void read(const void* data, unsigned int size);  // the bytes of a model file
+
+  // The templates have to stay until another gallery is assigned; the relator, which must have read
+  // a model file, and the array of pointers need not.
+  void assign(const void* const* templates, int count, const qmx_Relator& relator);
+  // The best matches first, as positions in the gallery with their scores; returns how many. Both
+  // arrays hold maxResults elements; those beyond the matches become -1 and 0.
+  int search(const void* probe, int maxResults, int* ids, float* scores) const;
+
+  // Some engines put their gallery in order first, step by step, and can keep the order in a file.
+  int clusterStep(float* progress);  // returns 0 when nothing is left to do
+  void saveClusterData(const char* fileName) const;
+  void loadClusterData(const char* fileName);
+
+ private:
+  struct State;
+  void rawInit();
+
+  State* state_;
+};
+
+// ---- Messages -----------------------------------------------------------------------------------
+
+// An error text for applications that want one; the library itself makes none. The text begins with
+// the name of the class and is cut after about 1000 characters.
+class IDREL_API qmx_Error {
+ public:
+  qmx_Error();  // no text
+  qmx_Error(const qmx_Error& other);
+  explicit qmx_Error(const char* format, ...) __attribute__((format(printf, 2, 3)));
+  virtual ~qmx_Error();
+  virtual qmx_Error& operator=(const qmx_Error& other);
+  virtual const char* name() const;
+
+  qmx_Error& msg(const char* format, ...) __attribute__((format(printf, 2, 3)));
+  qmx_Error& msg(const char* format, va_list arguments);
+  const char* text() const { return text_; }
+
+ private:
+  void rawInit();
+
+  char* text_;
+};
+
+class IDREL_API qmx_BoundsError : public qmx_Error {
+ public:
+  qmx_BoundsError();
+  qmx_BoundsError(const qmx_BoundsError& other);
+  explicit qmx_BoundsError(const char* format, ...) __attribute__((format(printf, 2, 3)));
+  ~qmx_BoundsError() override;
+  qmx_BoundsError& operator=(const qmx_Error& other) override;
+  qmx_BoundsError& operator=(const qmx_BoundsError& other);
+  const char* name() const override;
+};
+
+// The product and its version, 22 characters; copied as by strncpy.
+IDREL_API void qmx_about(char* buffer, int length);
+
+// ---- Living on after a failure ------------------------------------------------------------------
+
+// An application that must not end with the library sets the flag, calls the library on a thread of
+// its own, and waits for that thread. After a failure the thread has ended and the status is 1. (To
+// wait for other things, too, wait on the condition, under the lock: it is signalled just before.)
+// Records and modules that weren't in use can be used again; memory of the failed call is lost.
+//
+//   throw_handling_thread_and_syncronized = 1;
+//   idrel_error_status = 0;
+//   pthread_create(&thread, nullptr, analysePicture, &job);
+//   pthread_join(thread, nullptr);
+//   if (idrel_error_status != 0) ...
+extern IDREL_API std::uint8_t throw_handling_thread_and_syncronized;
+extern IDREL_API std::int32_t idrel_error_status;
+extern IDREL_API pthread_mutex_t idrel_complete_lock;
+extern IDREL_API pthread_cond_t idrel_complete_condition;
+
+// Where every failure ends; an application may end there, too.
+[[noreturn]] IDREL_API void AndroidThrowExit();
+
+#endif

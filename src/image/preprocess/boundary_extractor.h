@@ -1,0 +1,12 @@
+// The setting of an extraction of outlines, as model files hold it.
+#pragma once
+
+#include "kernel/runtime/object_impl.h"
+
+class kim_BoundaryExtractor : public kbs_ObjectImpl<kim_BoundaryExtractor, kbs_Object> {
+ public:
+  float maxArcError = 2;
+
+  bool operator==(const kbs_Object& other) const override;  // any boundary extractor
+  void fields(kbs_FieldIo& io);
+};

@@ -1,0 +1,203 @@
+#include "image/preprocess/hist_equalization.h"
+
+#include <cmath>
+
+#include "image/byte_image.h"
+#include "kernel/basic/version.h"
+#include "kernel/runtime/object_class.h"
+#include "tensor/polygon.h"
+
+#if defined(__x86_64__) || defined(__i386__)
+#include <immintrin.h>
+#define KIM_WIDE_TABLES 1
+#endif
+
+// Only ever a member of its users, so it cannot be created by its id.
+KBS_ABSTRACT_CLASS(kim_HistEqualization, kbs_Object);
+
+namespace {
+
+// Counts grey levels. One counter a level would wait for itself wherever neighbours are alike, so
+// four take turns; large pictures count pairs of pixels, which takes half as many steps.
+class Histogram {
+ public:
+  explicit Histogram(int64_t pixels) {
+    if (pixels >= 1 << 19) pairs_.setSize(1 << 16);
+  }
+
+  void add(const uint8_t* pixels, int64_t count) {
+    int64_t i = 0;
+    if (pairs_.size() > 0) {
+      uint32_t* pairs = pairs_.data();
+      for (; i + 8 <= count; i += 8) {
+        uint64_t eight;
+        std::memcpy(&eight, pixels + i, 8);
+        ++pairs[eight & 0xFFFF];
+        ++pairs[eight >> 16 & 0xFFFF];
+        ++pairs[eight >> 32 & 0xFFFF];
+        ++pairs[eight >> 48];
+      }
+    } else {
+      for (; i + 4 <= count; i += 4)
+        for (int k = 0; k < 4; ++k) ++levels_[k][pixels[i + k]];
+    }
+    for (; i < count; ++i) ++levels_[0][pixels[i]];
+  }
+
+  // What each level becomes: its rank among the pixels counted, as a part of 255.
+  void makeTable(uint8_t (&table)[256]) {
+    for (int32_t first = 0; first < pairs_.size(); first += 256) {
+      const uint32_t* pairs = pairs_.data() + first;
+      uint32_t sum = 0;
+      for (int i = 0; i < 256; ++i) {
+        levels_[0][i] += pairs[i];
+        sum += pairs[i];
+      }
+      levels_[1][first >> 8] += sum;
+    }
+    uint64_t counts[256];
+    uint64_t total = 0;
+    for (int i = 0; i < 256; ++i) {
+      counts[i] = uint64_t(levels_[0][i]) + levels_[1][i] + levels_[2][i] + levels_[3][i];
+      total += counts[i];
+    }
+    uint64_t sum = 0;
+    for (int i = 0; i < 256; ++i) {
+      sum += counts[i];
+      table[i] = total == 0 ? 0 : uint8_t(255 * sum / total);
+    }
+  }
+
+ private:
+  uint32_t levels_[4][256] = {};
+  krt_TmplArr<uint32_t> pairs_;
+};
+
+#ifdef KIM_WIDE_TABLES
+[[gnu::target("avx512bw,avx512vbmi")]] int64_t lookUp64(const uint8_t (&table)[256],
+                                                        const uint8_t* in, uint8_t* out,
+                                                        int64_t count) {
+  __m512i parts[4];
+  for (int k = 0; k < 4; ++k) parts[k] = _mm512_loadu_si512(table + 64 * k);
+  int64_t i = 0;
+  for (; i + 64 <= count; i += 64) {
+    const __m512i levels = _mm512_loadu_si512(in + i);
+    const __m512i low = _mm512_permutex2var_epi8(parts[0], levels, parts[1]);
+    const __m512i high = _mm512_permutex2var_epi8(parts[2], levels, parts[3]);
+    _mm512_storeu_si512(out + i, _mm512_mask_blend_epi8(_mm512_movepi8_mask(levels), low, high));
+  }
+  return i;
+}
+
+// Looks the low four bits up in all sixteen parts of the table, then lets the high ones choose.
+[[gnu::target("avx2")]] int64_t lookUp32(const uint8_t (&table)[256], const uint8_t* in,
+                                         uint8_t* out, int64_t count) {
+  __m256i parts[16];
+  for (int k = 0; k < 16; ++k)
+    parts[k] = _mm256_broadcastsi128_si256(
+        _mm_loadu_si128(reinterpret_cast<const __m128i*>(table + 16 * k)));
+  int64_t i = 0;
+  for (; i + 32 <= count; i += 32) {
+    const __m256i levels = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(in + i));
+    const __m256i low = _mm256_and_si256(levels, _mm256_set1_epi8(15));
+    // A blend looks at the highest bit of each byte: bring bits 4 to 7 there, one after the other.
+    const __m256i bits[4] = {_mm256_slli_epi16(levels, 3), _mm256_slli_epi16(levels, 2),
+                             _mm256_slli_epi16(levels, 1), levels};
+    __m256i found[16];
+    for (int k = 0; k < 16; ++k) found[k] = _mm256_shuffle_epi8(parts[k], low);
+    for (int bit = 0; bit < 4; ++bit)
+      for (int k = 0; k < 8 >> bit; ++k)
+        found[k] = _mm256_blendv_epi8(found[2 * k], found[2 * k + 1], bits[bit]);
+    _mm256_storeu_si256(reinterpret_cast<__m256i*>(out + i), found[0]);
+  }
+  return i;
+}
+#endif
+
+void lookUp(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
+  int64_t i = 0;
+#ifdef KIM_WIDE_TABLES
+  if (__builtin_cpu_supports("avx512vbmi")) i = lookUp64(table, in, out, count);
+  if (count - i >= 32 && __builtin_cpu_supports("avx2"))
+    i += lookUp32(table, in + i, out + i, count - i);
+#endif
+  for (; i < count; ++i) out[i] = table[in[i]];
+}
+
+// Writes the source's grey form into the target with the levels that `select` gave to the
+// histogram.
+template <class Select>
+void equalizeBy(const kim_Image& source, kim_Image& target, int64_t selected,
+                const Select& select) {
+  kim_PixelImage<uint8_t>& out = kim_pixels<uint8_t>(target);
+  kim_ByteImage converted;
+  if (source.type() != kim_BYTE_IMAGE) converted.assign(source);
+  const kim_PixelImage<uint8_t>& grey =
+      source.type() == kim_BYTE_IMAGE ? kim_pixels<uint8_t>(source) : converted;
+  Histogram histogram(selected);
+  select(grey, histogram);
+  uint8_t table[256];
+  histogram.makeTable(table);
+  if (&source != &target) out.setSize(grey.width(), grey.height());
+  lookUp(table, grey.data(), out.data(), grey.size());
+}
+
+// The last column and row never count here; scores were trained with that.
+kts_IntRect insideOf(const kim_Image& image, const kts_IntRect& rect) {
+  return kts_IntRect().intersect(rect, {0, 0, image.width() - 1, image.height() - 1});
+}
+
+int64_t areaOf(const kts_IntRect& rect) { return int64_t(rect.width()) * rect.height(); }
+
+}  // namespace
+
+void kim_HistEqualization::equalize(const kim_Image& source, kim_Image& target) const {
+  equalizeBy(source, target, source.size(), [](const auto& grey, Histogram& histogram) {
+    histogram.add(grey.data(), grey.size());
+  });
+}
+
+void kim_HistEqualization::equalizeRect(const kim_Image& source, const kts_IntRect& rect,
+                                        kim_Image& target) const {
+  if (rect.isEmpty()) {
+    target.assign(source);
+    return;
+  }
+  const kts_IntRect section = insideOf(source, rect);
+  equalizeBy(source, target, areaOf(section), [&](const auto& grey, Histogram& histogram) {
+    if (section.isEmpty()) return;
+    for (int32_t y = section.vecMin.y; y < section.vecMax.y; ++y)
+      histogram.add(grey.row(y) + section.vecMin.x, section.width());
+  });
+}
+
+void kim_HistEqualization::equalizePolygon(const kim_Image& source, const kts_FloatPolygon& polygon,
+                                           kim_Image& target) const {
+  if (polygon.area() == 0) {
+    target.assign(source);
+    return;
+  }
+  const kts_IntRect section = insideOf(source, kts_IntRect(polygon.boundingRect()));
+  equalizeBy(source, target, areaOf(section), [&](const auto& grey, Histogram& histogram) {
+    if (section.isEmpty()) return;
+    krt_TmplArr<float> crossings;
+    for (int32_t y = section.vecMin.y; y < section.vecMax.y; ++y) {
+      polygon.crossings(float(y), crossings);
+      std::sort(crossings.begin(), crossings.end());
+      const auto behind = [&](float x) {
+        return int32_t(std::clamp(std::floor(double(x)) + 1, double(section.vecMin.x),
+                                  double(section.vecMax.x)));
+      };
+      for (int32_t i = 0; i + 1 < crossings.size(); i += 2) {
+        const int32_t begin = behind(crossings[i]);
+        histogram.add(grey.row(y) + begin, behind(crossings[i + 1]) - begin);
+      }
+    }
+  });
+}
+
+void kim_HistEqualization::fields(kbs_FieldIo& io) {
+  kbs_Version version(100);
+  io.value(version);
+  kbs_Version(100).check(version);
+}

@@ -1,0 +1,60 @@
+#include <iterator>
+#include <utility>
+
+#include "kernel/runtime/module_inits.h"
+#include "kernel/runtime/module_table.h"
+
+static constexpr kbs_ClassRow rows[] = {
+    {0xb000, "kpi_NoClass", "kpi_NoClass", nullptr},
+    {0xb001, "kpi_BckSupCnv", "kpi_Module", &kbs_create<class kpi_BckSupCnv>},
+    {0xb002, "kpi_CommonDCR", "kbs_DataCarrier", &kbs_create<class kpi_CommonDCR>},
+    {0xb003, "kpi_CopyCnv", "kpi_Module", &kbs_create<class kpi_CopyCnv>},
+    {0xb004, "kpi_CrpRszCnv", "kpi_Module", &kbs_create<class kpi_CrpRszCnv>},
+    {0xb005, "kpi_DataChannel", "kpi_Module", &kbs_create<class kpi_DataChannel>},
+    {0xb006, "removed", "kpi_NoClass", nullptr},
+    {0xb007, "removed", "kpi_NoClass", nullptr},
+    {0xb008, "removed", "kpi_NoClass", nullptr},
+    {0xb009, "kpi_GeneralModule", "kpi_Module", &kbs_create<class kpi_GeneralModule>},
+    {0xb00a, "kpi_VisualCueCnv", "kpi_Module", &kbs_create<class kpi_VisualCueCnv>},
+    {0xb00b, "kpi_HstEquCnv", "kpi_Module", &kbs_create<class kpi_HstEquCnv>},
+    {0xb00c, "removed", "kpi_NoClass", nullptr},
+    {0xb00d, "removed", "kpi_NoClass", nullptr},
+    {0xb00e, "kpi_Landmarker", "kpi_Module", nullptr},
+    {0xb00f, "kpi_Module", "kbs_Object", nullptr},
+    {0xb010, "kpi_ModuleList", "kpi_Module", &kbs_create<class kpi_ModuleList>},
+    {0xb011, "kpi_MotionCor", "kpi_Module", &kbs_create<class kpi_MotionCor>},
+    {0xb012, "kpi_PlnGrpCnv", "kpi_Module", nullptr},
+    {0xb013, "kpi_PosCorCnv", "kpi_Module", &kbs_create<class kpi_PosCorCnv>},
+    {0xb014, "kpi_PoseEst", "kpi_Module", &kbs_create<class kpi_PoseEst>},
+    {0xb015, "kpi_RFObjectFinder", "kpi_Module", &kbs_create<class kpi_RFObjectFinder>},
+    {0xb016, "kpi_SpcGrpCnv", "kpi_Module", &kbs_create<class kpi_SpcGrpCnv>},
+    {0xb017, "kpi_StatusCnv", "kpi_Module", &kbs_create<class kpi_StatusCnv>},
+    {0xb018, "removed", "kpi_NoClass", nullptr},
+    {0xb019, "kpi_VideoSource", "kpi_Module", nullptr},
+    {0xb01a, "kpi_AdvancedLandmarker", "kpi_Module", nullptr},
+    {0xb01b, "kpi_MPEGSource", "kpi_Module", nullptr},
+    {0xb01c, "kpi_PoiScanner", "kpi_Module", nullptr},
+    {0xb01d, "kpi_AltCnv", "kpi_Module", &kbs_create<class kpi_AltCnv>},
+    {0xb01e, "kpi_LocalMarker", "kpi_Module", nullptr},
+    {0xb01f, "kpi_AdvancedPoiScanner", "kpi_Module", nullptr},
+    {0xb020, "kpi_MultiCueExtractor", "kpi_Module", nullptr},
+    {0xb021, "kpi_MotionCorState", "kbs_Object", &kbs_create<class kpi_MotionCorState>},
+    {0xb022, "kpi_SharedItem", "kbs_Object", &kbs_create<class kpi_SharedItem>},
+    {0xb023, "kpi_SharedItemManager", "kbs_Object", &kbs_create<class kpi_SharedItemManager>},
+    {0xb024, "kpi_RFLandmarker", "kpi_Module", &kbs_create<class kpi_RFLandmarker>},
+    {0xb025, "kpi_DetectorTest", "kbs_Test", &kbs_create<class kpi_DetectorTest>},
+};
+static constinit kbs_ClassId descriptors[std::size(rows)];
+static constinit kbs_ModuleTable table(rows, descriptors);
+
+kbs_Object* kpi_createObject(uint32_t classId) { return table.create(classId); }
+
+void kpi_registerClasses() { table.registerModule(kpi_createObject); }
+
+void kpi_init() {
+  static bool started = false;
+  if (std::exchange(started, true)) return;
+  kgc_initModule();
+  krf_initModule();
+  kpi_registerClasses();
+}
