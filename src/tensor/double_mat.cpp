@@ -22,6 +22,10 @@ ksm_InStream& kts_DoubleVecArr::read(ksm_InStream& in) {
 }
 
 ksm_InStream& kts_DoubleMat::read(ksm_InStream& in) {
-  if (kbs_ClassId::peek(in).id == descriptor().id) return kts_DoubleVecArr::read(in);
-  return kts_readRows<kts_DoubleVec>(in, *this);
+  if (kbs_ClassId::peek(in).id == descriptor().id)
+    kts_DoubleVecArr::read(in);
+  else
+    kts_readRows<kts_DoubleVec>(in, *this);
+  for (const kts_DoubleVec& row : *this) krt_require(row.size() == (*this)[0].size());
+  return in;
 }

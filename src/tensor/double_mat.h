@@ -1,4 +1,4 @@
-// Arrays of double vectors, and the matrix that has them as rows.
+// Arrays of double vectors, and the matrix that has them as rows of equal size.
 #pragma once
 
 #include "tensor/double_vec.h"

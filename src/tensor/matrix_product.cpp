@@ -25,7 +25,7 @@ KRT_WIDE void addProducts(const float* row, const float* block, int32_t n, float
 kts_FloatMat operator*(const kts_FloatMat& a, const kts_FloatMat& b) {
   a.requireRectangular();
   b.requireRectangular();
-  krt_require(b.height() >= a.width());
+  krt_require(b.width() == 0 || b.height() >= a.width());  // without columns there are no sums
   kts_FloatMat result(b.width(), a.height());
   float block[depth * columns] = {};
   float sums[columns] = {};

@@ -42,8 +42,8 @@ float kts_FloatPolygon::area() const {
   return 0.5f * sum;
 }
 
-// A side owns the lower of its two ends, so a corner on the row counts once where the outline passes
-// and not at all (or twice) where it turns.
+// A side owns the lower of its two ends, so a corner on the row counts once where the outline
+// passes and not at all (or twice) where it turns.
 template <class Use>
 static void forEachCrossing(const kts_FloatPolygon& polygon, float y, const Use& use) {
   forEachEdge(polygon, [&](const kts_Float2DVec& a, const kts_Float2DVec& b) {

@@ -24,8 +24,8 @@ class kts_FloatPolygon : public kbs_ObjectImpl<kts_FloatPolygon, kts_Float2DVecA
   kts_FloatRect boundingRect() const;
   float area() const;  // positive when x turns to y along the outline
   bool inside(float x, float y) const;
-  // Where the outline crosses a row, in no order. A point of the row is inside when an odd number of
-  // them is not less than its x.
+  // Where the outline crosses a row, in no order. A point of the row is inside when an odd number
+  // of them is not less than its x.
   void crossings(float y, krt_TmplArr<float>& x) const;
 
   kts_FloatPolygon& map(const kts_VectorMap2D& map);

@@ -63,9 +63,9 @@ class kts_FloatRect : public kts_Rect<kts_FloatRect, kts_Float2DVec> {
   explicit kts_FloatRect(const kts_IntRect& rect) { *this = rect; }
   explicit kts_FloatRect(const kbs_Object& other) { copy(other); }
   kts_FloatRect(const kts_Float2DVec& centre, float w, float h) { setCentered(centre, w, h); }
-  template <std::same_as<kts_IntRect> Rect>  // a template, so that `r = {0, 0, 1, 1}` has one
-                                             // meaning
-                                             kts_FloatRect& operator=(const Rect& rect) {
+  // A template, so that `r = {0, 0, 1, 1}` has one meaning.
+  template <std::same_as<kts_IntRect> Rect>
+  kts_FloatRect& operator=(const Rect& rect) {
     vecMin = rect.vecMin;
     vecMax = rect.vecMax;
     return *this;

@@ -9,6 +9,8 @@ KBS_CLASS(kts_VectorMap2DArr, kts_VectorMap2D);
 
 template <class Self, class Map, class Vec>
 void kts_MapChain<Self, Map, Vec>::map(const Vec& in, Vec& out) const {
+  // A list of files may name a chain that holds the same list.
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   const auto* maps = mapArrRef.asOptional<const kbs_ObjectCollection>();
   if (&out != &in) out = in;
   Vec next;

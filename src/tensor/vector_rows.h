@@ -3,6 +3,7 @@
 
 #include "kernel/basic/field_io.h"
 #include "kernel/basic/tmpl_arr.h"
+#include "kernel/basic/version.h"
 
 // Text: a version line, "size = 2 (", one vector a line, " )".
 template <class Vector>
@@ -39,7 +40,13 @@ ksm_InStream& kts_readRows(ksm_InStream& in, krt_TmplArr<Vector>& rows) {
 template <class Vector>
 ksm_InStream& kts_readVersionAndRows(ksm_InStream& in, const kbs_ClassId& owner,
                                      krt_TmplArr<Vector>& rows) {
-  kbs_FieldIo(in, owner).valueVersion(100);
+  if (in.isText()) {
+    in.expectKeyword(owner.name);
+    in.expectKeyword("version = ");  // with its last blank, unlike most labels
+  }
+  kbs_Version version;
+  version.read(in);
+  kbs_Version(100).check(version);
   return kts_readRows(in, rows);
 }
 

@@ -48,6 +48,8 @@ TEST(DoubleMat, Forms) {
   EXPECT_EQ(mat.size(), 1);
   EXPECT_FATAL(mat.copy(kts_DoubleVecArr()));
   EXPECT_FATAL(readFrom("kts_DoubleMat kts_DoubleVecArr version = 1.01 size = 0 ( )", mat));
+  EXPECT_FATAL(
+      readFrom("size = 2 ( kts_DoubleVec size = 1 ( 1 ), kts_DoubleVec size = 0 ( ) )", mat));
 }
 
 }  // namespace

@@ -34,7 +34,9 @@ TEST(FloatMat, ProductsAreThePlainSums) {
         EXPECT_EQ(product[i][j], kbs_dotProductFloat(a[i].data(), b.column(j).data(), depth));
     }
   }
-  EXPECT_EQ((kts_FloatMat(0, 2) * kts_FloatMat()).width(), 0);
+  const kts_FloatMat none = kts_FloatMat(3, 2) * kts_FloatMat();
+  EXPECT_EQ(none.width(), 0);
+  EXPECT_EQ(none.height(), 2);
 }
 
 TEST(FloatMat, InverseAndSolve) {
@@ -98,6 +100,11 @@ TEST(FloatMat, ReadsBothFormsAndOnlyRectangles) {
   ksm_MemInStream in(out.data(), out.size(), ksm_BINARY);
   back.read(in);
   EXPECT_TRUE(back.approxEqual(mat));
+  const int32_t header = 10;  // with the version
+  ksm_MemInStream bare(out.data() + header, out.size() - header, ksm_BINARY);
+  kts_FloatMat old;
+  old.read(bare);
+  EXPECT_TRUE(old.approxEqual(mat));
 
   kts_DoubleMat doubles;
   doubles.setSize(1);

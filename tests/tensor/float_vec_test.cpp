@@ -86,6 +86,7 @@ TEST(FloatVecArr, RefusesNewerVersionsAndImpossibleCounts) {
   kts_FloatVecArr array;
   array.readFromString("kts_FloatVecArr kts_FloatVecArr version = 0.50 size = 0 ( )");
   for (const char* text : {"kts_FloatVecArr kts_FloatVecArr version = 1.01 size = 0 ( )",
+                           "kts_FloatVecArr kts_FloatVecArr version =1.00 size = 0 ( )",
                            "kts_FloatVecArr kts_FloatVecArr version = 1.00 size = 99999999 ( )",
                            "kts_FloatVecArr kts_FloatVecArr version = 1.00 size = -1 ( )"})
     EXPECT_EXIT(array.readFromString(text), fatal, "fatal error") << text;

@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "kernel/basic/object_arr.h"
 #include "kernel/basic/object_set.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/test_files.h"
 #include "tensor/alt_type.h"
 #include "tensor/float2d_alt.h"
 #include "tensor/float_alt.h"
@@ -46,6 +50,16 @@ TEST(VectorMapArr, HoldsOnlyMaps) {
   EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
   chain.mapArrRef.setClone(makeVec({1}));
   EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
+}
+
+TEST(VectorMapArr, EndsWhenItHoldsItselfThroughAFile) {
+  const std::string name = testing::TempDir() + "chain_" + std::to_string(::getpid());
+  writeFile(name,
+            "kts_VectorMapArr 1.00 map arr ref = kbs_ObjectFList \"" + name + "\" end_of_list");
+  kts_VectorMapArr chain;
+  chain.readFromFile(name.c_str());
+  EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
+  std::filesystem::remove(name);
 }
 
 TEST(VectorMap, EqualityAsksOnlyForTheInterface) {
