@@ -4,8 +4,8 @@
 #include "gabor/jet_similarity.h"
 #include "gabor/on_demand_jet_image.h"
 #include "geometry/cluster3d.h"
-#include "kernel/runtime/mem_out_stream.h"
 #include "image/byte_image.h"
+#include "kernel/runtime/mem_out_stream.h"
 #include "make_jets.h"
 
 namespace {
