@@ -13,8 +13,8 @@
 //
 // - Failures don't come back. A damaged file, a missing result or a wrong argument writes the line
 //   "Idrel Face lib fatal error, exiting..." to the log (standard error, or Android's log) and ends
-//   the process with exit status 1. The end of this file shows how to end a thread instead. To learn
-//   what was wrong, stop in AndroidThrowExit with a debugger: the call stack names it.
+//   the process with exit status 1. The end of this file shows how to end a thread instead. To
+//   learn what was wrong, stop in AndroidThrowExit with a debugger: the call stack names it.
 // - One call at a time. The library starts no threads and takes no locks.
 // - Arguments are copied, except templates: relators and search engines keep pointers to them.
 // - Pictures and the model files of modules are looked for in the directories that the environment
@@ -142,8 +142,8 @@ class IDREL_API qmx_DCR {
   void putUserData(const void* data, unsigned int size);
 
   // The whole record, as a file or a block of memory with the same bytes. A block that is too small
-  // is fatal: allow 4 bytes a pixel, and some thousands for the rest. The face box and the landmarks
-  // of a result are not part of it. Reading replaces the contents of all copies.
+  // is fatal: allow 4 bytes a pixel, some thousands for the rest, and your own data. The face box
+  // and the landmarks of a result are not part of it. Reading replaces the contents of all copies.
   void write(const char* fileName) const;
   void read(const char* fileName);
   int write(void* buffer, unsigned int capacity) const;  // returns the bytes used
