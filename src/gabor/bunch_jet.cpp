@@ -36,6 +36,7 @@ struct Match {
   Match(const kgc_APhBunchCue& b, const kgc_APhCue& j, int32_t firstKernel, int32_t kernels,
         bool all)
       : bunch(b), jet(j), first(firstKernel), count(kernels), whole(all) {
+    if (bunch.size() == 0) return;  // nothing is compared
     const int64_t end = int64_t(first) + std::max(count, 0);
     krt_require(first >= 0 && end <= bunch.cueLength() && end <= bunch.bank().kernelCount() &&
                 end <= jet.size());

@@ -44,9 +44,9 @@ void kgc_APhCompactCueArrRelator::Waves::prepare(const kgc_JetLayout& layout) {
 
 bool kgc_APhCompactCueArrRelator::Probe::is(const kgc_PackedJets& other) const {
   return jets.layout.levels == other.layout.levels &&
-         jets.layout.directions == other.layout.directions && jets.cues == other.cues &&
-         jets.absBits == other.absBits && jets.phsBits == other.phsBits &&
-         words.size() == other.wordCount && words.size() > 0 &&
+         jets.layout.directions == other.layout.directions && jets.blockSize == other.blockSize &&
+         jets.cues == other.cues && jets.absBits == other.absBits &&
+         jets.phsBits == other.phsBits && words.size() == other.wordCount && words.size() > 0 &&
          std::memcmp(words.data(), other.words, size_t(words.size()) * 4) == 0;
 }
 
@@ -79,14 +79,10 @@ float kgc_APhCompactCueArrRelator::score(const kgc_PackedJets& a, const kgc_Pack
               a.cues <= b.cues);
   if (a.cues == 0 || a.layout.blockSize() == 0) return 0;  // whatever number of empty jets
   prepareProbe(a);
+  waves_.prepare(a.layout);  // also without phases: the first array decides
   const void* coeffs = wholeWords(b, unpacked_);
-  const float* scores;
-  if (useDispSim) {
-    waves_.prepare(a.layout);
-    scores = scorer_.phaseScores(coeffs, waves_.values.data());
-  } else {
-    scores = scorer_.magnitudeScores(coeffs);
-  }
+  const float* scores = useDispSim ? scorer_.phaseScores(coeffs, waves_.values.data())
+                                   : scorer_.magnitudeScores(coeffs);
   float sum = 0;
   for (int32_t i = 0; i < a.cues; ++i)
     if (threshold <= scores[i]) sum += scores[i];

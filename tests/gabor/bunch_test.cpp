@@ -76,6 +76,7 @@ TEST(BunchJet, WithoutJetsScoresZero) {
   EXPECT_EQ(kgc_bunchFastPhaseSimilarity(bunch, jet, 0.5f, disp, scores, indices), 0);
   EXPECT_EQ(disp.x, 0);
   EXPECT_EQ(kgc_bunchPhaseSimilarity(bunch, jet, disp), 0);
+  EXPECT_EQ(kgc_bunchPhaseSimilarityRange(kgc_APhBunchCue(), jet, 4, 8, disp), 0);
   EXPECT_EXIT(bunchOf(jets).dispSimilarity(kgc_APhCue(), disp), testing::ExitedWithCode(1),
               "fatal error");
 }

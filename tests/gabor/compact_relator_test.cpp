@@ -190,6 +190,12 @@ TEST(CompactRelator, RefusesTemplatesOfAnotherLayout) {
   relator.relate(a, array(3, 4, 6));
   const Template empty = {12, 0x16020, 100, 0, INT32_MAX, 0, 0, 0, 0, 0, 0, 0};
   EXPECT_EQ(relator.relateMem(empty.data(), 12, empty.data(), 12), 0);
+  Template uneven = templateOf(a);
+  relator.relate(a, a);
+  uneven[3] = 11;  // a block size that isn't levels x directions, of jets just compared
+  EXPECT_EXIT(relator.relateMem(uneven.data(), int32_t(uneven[0]), templateOf(a).data(),
+                                int32_t(uneven[0])),
+              testing::ExitedWithCode(1), "fatal error");
   EXPECT_EXIT(relator.relate(a, array(3, 4, 4)), testing::ExitedWithCode(1), "fatal error");
   EXPECT_EXIT(relator.relate(a, array(4, 3, 5)), testing::ExitedWithCode(1), "fatal error");
   EXPECT_EXIT(relator.relate(a, kgc_APhCue()), testing::ExitedWithCode(1), "fatal error");
@@ -212,6 +218,11 @@ TEST(CompactRelator, KeepsItsWaveVectorsUntilTheLayoutChanges) {
   kgc_APhCompactCueArrRelator other;
   other.relate(compactJets(flat), compactJets(flat));
   EXPECT_LT(other.relate(a, b), fresh);  // with the wave vectors of the flat bank
+  kgc_APhCompactCueArrRelator switched;
+  switched.useDispSim = false;
+  switched.relate(compactJets(flat), compactJets(flat));
+  switched.useDispSim = true;
+  EXPECT_EQ(switched.relate(a, b), other.relate(a, b));
   kgc_DispCueArrThrRelator thresholds;
   other.copy(thresholds);
   EXPECT_EQ(other.relate(a, b), fresh);
