@@ -32,5 +32,7 @@ class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
  protected:
   // Cues of unknown class are assigned with `copy`.
   friend kbs_ObjectImpl<kvc_Cue, kbs_Object>;
+  kvc_Cue() = default;
+  kvc_Cue(const kvc_Cue&) = default;
   kvc_Cue& operator=(const kvc_Cue&) = default;
 };

@@ -56,9 +56,10 @@ void qqc_Correlation::prepare(const kbs_FloatArr& codeWeights, int32_t bits, flo
   internalDelta_ = internalDelta;
   codesPerWord_ = 32 / bits;
   words_ = weights_.size() / codesPerWord_;
-  headWords_ = krt_toInt32((1.0 - groupFraction) * words_);
-  krt_require(headWords_ >= 0 && headWords_ <= words_);
-  krt_require(bits == 4 || headWords_ == words_);  // only four-bit codes have words of one weight
+  const int32_t head = krt_toInt32((1.0 - groupFraction) * words_);
+  // Only four-bit codes have words of one weight.
+  krt_require(bits == 4 ? head >= 0 && head <= words_ : head >= words_);
+  headWords_ = std::min(head, words_);
   mergeTailWeights();
   arrangeBlocks();
 }

@@ -35,6 +35,8 @@ class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
  protected:
   // Relators of unknown class are assigned with `copy`.
   friend kbs_ObjectImpl<kvc_Relator, kbs_Object>;
+  kvc_Relator() = default;
+  kvc_Relator(const kvc_Relator&) = default;
   kvc_Relator& operator=(const kvc_Relator&) = default;
 };
 

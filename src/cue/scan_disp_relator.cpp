@@ -78,7 +78,7 @@ float kvc_ScanDispGraphImageRelator::nodeDispSimilarity(int32_t i, const kts_Flo
 
 void kvc_ScanDispGraphImageRelator::ScanCache::reset(int32_t nodes, int32_t side) {
   const double values = (nodes + 1.0) * side * side;
-  krt_require(side > 0 && values <= INT32_MAX);
+  krt_require(side >= 0 && values <= INT32_MAX);
   side_ = side;
   nodes_.setSize(nodes);
   nodes_.fill({});
@@ -86,7 +86,7 @@ void kvc_ScanDispGraphImageRelator::ScanCache::reset(int32_t nodes, int32_t side
 }
 
 int32_t kvc_ScanDispGraphImageRelator::windowSide() const {
-  return krt_toInt32(std::ceil(scanWidth));
+  return scanWidth > 0 ? krt_toInt32(std::ceil(scanWidth)) : 0;
 }
 
 // Looks at the graph and the image held until now, so the cache starts with the second image.

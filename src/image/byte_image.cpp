@@ -78,7 +78,8 @@ void kim_ByteImage::assignRange(const kim_Image& shortImage, float low, float hi
 
 kim_ByteImage& kim_ByteImage::sampleMap(const kim_Image& image, const kts_VectorMap2D& map,
                                         int32_t width, int32_t height) {
-  if (&image == this) return sampleMap(kim_ByteImage(*this), map, width, height);
+  if (&image == this || image.type() != kim_BYTE_IMAGE)
+    return sampleMap(kim_ByteImage(image), map, width, height);
   const kim_PixelImage<uint8_t>& source = kim_pixels<uint8_t>(image);
   setSize(width, height);
   if (source.size() == 0) {

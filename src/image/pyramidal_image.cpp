@@ -26,6 +26,9 @@ void kim_PyramidalImage::setLevelCount(int32_t count) {
   if (count == levelCount()) return;
   levels_.setExactSize(false);
   levels_.setSize(count);
+  // Levels that come back may be older than the class of level 0.
+  for (int32_t i = 1; i < count; ++i)
+    if (levels_[i] && levels_[i]->type() != level0().type()) levels_[i] = nullptr;
 }
 
 void kim_PyramidalImage::setSize(int32_t width, int32_t height) {

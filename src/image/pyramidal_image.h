@@ -4,8 +4,7 @@
 // others. Pyramids of grey, RGB and luminance-chrominance images can have more than one level.
 #pragma once
 
-#include "image/image_ptr.h"
-#include "kernel/basic/tmpl_arr.h"
+#include "image/image_ptr_arr.h"
 
 class kim_PyramidalImage : public kbs_ObjectImpl<kim_PyramidalImage, kim_Image> {
  public:
@@ -62,6 +61,6 @@ class kim_PyramidalImage : public kbs_ObjectImpl<kim_PyramidalImage, kim_Image> 
   void halveColour();
   void prepareLevels();
 
-  mutable krt_TmplArr<kim_ImagePtr> levels_;  // made when first asked for
+  mutable kim_ImgPtrArr levels_;  // made when first asked for
   const kbs_ClassId* levelClass_;
 };

@@ -10,13 +10,23 @@ kim_StereoImage::kim_StereoImage(int32_t type)
           type > kim_STEREO_IMAGE && type < 2 * kim_STEREO_IMAGE ? type - kim_STEREO_IMAGE : type) {
 }
 
-kim_StereoImage::kim_StereoImage(const kim_StereoImage& other)
-    : kim_StereoImage(other.componentType_) {
-  assign(other);
+// Streams also hold pairs of images that cannot be made by their type code alone.
+static kim_ImagePtr cloned(const kim_ImagePtr& image) {
+  if (!image) return nullptr;
+  const krt_TmplPtr<kbs_Object> clone = image->clone();
+  return krt_TmplPtr<kim_Image>(&kbs_as<kim_Image>(*clone));
 }
 
+kim_StereoImage::kim_StereoImage(const kim_StereoImage& other)
+    : left_(cloned(other.left_)),
+      right_(cloned(other.right_)),
+      componentType_(other.componentType_) {}
+
 kim_Image& kim_StereoImage::made(kim_ImagePtr& image) const {
-  if (!image) image.createByType(componentType_);
+  if (!image) {
+    krt_require(componentType_ != kim_STEREO_IMAGE);  // a pair of pairs of pairs without end
+    image.createByType(componentType_);
+  }
   return *image;
 }
 
@@ -53,10 +63,11 @@ kim_Image& kim_StereoImage::assign(const kim_Image& image) {
 }
 
 kbs_Object& kim_StereoImage::deepCopy(const kbs_Object& other) {
-  const auto& source = kbs_as<kim_StereoImage>(other);
-  if (source.componentType_ != componentType_) clear();
+  const kim_StereoImage source(kbs_as<kim_StereoImage>(other));
+  left_ = source.left_;
+  right_ = source.right_;
   componentType_ = source.componentType_;
-  return copy(source);
+  return *this;
 }
 
 krt_TmplPtr<kbs_Object> kim_StereoImage::clone() const { return krt_new<kim_StereoImage>(*this); }

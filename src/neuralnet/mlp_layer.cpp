@@ -51,6 +51,11 @@ void knn_MlpLayer::binaryFields(kbs_FieldIo& io) {
   for (knn_MlpNode& node : nodes_) io.value(node);
 }
 
+void knn_MlpLayer::clear() {
+  nodes_.clearArr();
+  outputs_.clearArr();
+}
+
 void knn_MlpLayer::setInputSize(int32_t size) {
   krt_require(size >= 0);
   if (inputSize_ != size) clear();

@@ -7,7 +7,7 @@
 class knn_MlpLayer : public kbs_ObjectImpl<knn_MlpLayer, knn_Layer> {
  public:
   void fields(kbs_FieldIo& io);
-  void clear() override { nodes_.clearArr(); }  // the sizes stay
+  void clear() override;  // the sizes stay
 
   int32_t inputSize() const override { return inputSize_; }
   int32_t nodeCount() const override { return nodeCount_; }

@@ -37,15 +37,17 @@ class knn_MlpNode : public kbs_ObjectImpl<knn_MlpNode, knn_Node> {
   float trainSample(const kbs_FloatArr& input, float target, const kbs_Object& param) override;
   float trainWeighted(const kbs_Object& inputs, const kbs_FloatArr& labels,
                       const kbs_FloatArr& weights, const kbs_Object& param) override;
-  // Corrects the weights by the error of the latest output. When given, backErrors gets this node's
-  // share in the errors of its inputs added.
+  // Corrects the weights by the error of the latest output. This node's share in the errors of its
+  // inputs is added to backErrors.
   void update(const kbs_FloatArr& input, float error, const knn_MlpLearnParam& param,
-              kbs_FloatArr* backErrors);
+              kbs_FloatArr& backErrors);
 
   kbs_FloatArr weightArr;
   float threshold = 0;
 
  private:
+  void descend(const kbs_FloatArr& input, float step, const knn_MlpLearnParam& param);
+
   float lastOutput_ = 0;
   kbs_FloatArr previousSteps_;  // for the momentum; empty until there is one
   float previousThresholdStep_ = 0;

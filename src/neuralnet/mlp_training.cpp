@@ -9,12 +9,17 @@
 #include "neuralnet/training_samples.h"
 
 void knn_MlpNode::update(const kbs_FloatArr& input, float error, const knn_MlpLearnParam& param,
-                         kbs_FloatArr* backErrors) {
+                         kbs_FloatArr& backErrors) {
+  krt_require(backErrors.size() >= weightArr.size());
+  const float delta = float((1 - double(lastOutput_)) * (error * lastOutput_));
+  for (int32_t i = 0; i < weightArr.size(); ++i) backErrors[i] += weightArr[i] * delta;
+  descend(input, param.learnFactor * delta, param);
+}
+
+// Moves each weight by the step times its input, with decay and momentum.
+void knn_MlpNode::descend(const kbs_FloatArr& input, float step, const knn_MlpLearnParam& param) {
   const int32_t n = weightArr.size();
-  krt_require(input.size() >= n && (!backErrors || backErrors->size() >= n));
-  const float y = lastOutput_;
-  const float delta = float((1 - double(y)) * (error * y));
-  const float g = param.learnFactor * delta;
+  krt_require(input.size() >= n);
   const float decay = param.decayFactor;
   const float momentum = param.momentumFactor;
   if (momentum != 0 && previousSteps_.size() != n) {
@@ -22,17 +27,15 @@ void knn_MlpNode::update(const kbs_FloatArr& input, float error, const knn_MlpLe
     previousSteps_.fill(0);
     previousThresholdStep_ = 0;
   }
-  if (backErrors)
-    for (int32_t i = 0; i < n; ++i) (*backErrors)[i] += weightArr[i] * delta;
   for (int32_t i = 0; i < n; ++i) {
-    const float step = input[i] * g;
-    float change = step;
+    const float weightStep = input[i] * step;
+    float change = weightStep;
     if (decay != 0) change -= decay * weightArr[i];
-    if (momentum != 0) change += momentum * std::exchange(previousSteps_[i], step);
+    if (momentum != 0) change += momentum * std::exchange(previousSteps_[i], weightStep);
     weightArr[i] += change;
   }
-  float change = g;
-  if (momentum != 0) change += momentum * std::exchange(previousThresholdStep_, g);
+  float change = step;
+  if (momentum != 0) change += momentum * std::exchange(previousThresholdStep_, step);
   if (decay != 0) change += decay * threshold;
   threshold -= change;
 }
@@ -44,7 +47,7 @@ const kbs_FloatArr& knn_MlpLayer::backPropagate(const kbs_FloatArr& input,
   backErrors_.setSize(inputSize_);
   backErrors_.fill(0);
   for (int32_t i = 0; i < nodes_.size(); ++i)
-    nodes_[i].update(input, errors[i], param, &backErrors_);
+    nodes_[i].update(input, errors[i], param, backErrors_);
   return backErrors_;
 }
 
@@ -59,7 +62,10 @@ void knn_MlpNet::backPropagate(const kbs_FloatArr& input, const kbs_FloatArr& er
 
 float knn_MlpNode::trainSample(const kbs_FloatArr& input, float target, const kbs_Object& param) {
   const float output = activate(input);
-  update(input, target - output, kbs_as<knn_MlpLearnParam>(param), nullptr);
+  const auto& learnParam = kbs_as<knn_MlpLearnParam>(param);
+  // Unlike in a layer, rounded only once.
+  const double slope = (1 - double(output)) * ((target - output) * output);
+  descend(input, float(learnParam.learnFactor * slope), learnParam);
   return output;
 }
 

@@ -34,6 +34,10 @@ class kst_PolynomialMat {
 class kst_Kalman : public kbs_ObjectImpl<kst_Kalman, kbs_Object> {
  public:
   void fields(kbs_FieldIo& io);
+  kst_Kalman& assign(const kst_Kalman& other) {  // the copy of the actual class
+    copy(other);
+    return *this;
+  }
 
   virtual void timeUpdate(float dt) = 0;
   virtual bool mexsUpdate() = 0;  // always true

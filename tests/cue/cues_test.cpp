@@ -203,4 +203,11 @@ TEST(Searcher, HasNothingToOrderByItself) {
               "fatal error");
 }
 
+TEST(Searcher, NoticesThatItsDataCannotBeStored) {
+  struct Ordered : PlainSearcher {
+    void writeClusterData(ksm_OutStream& out) const override { out.writeI32(5); }
+  };
+  EXPECT_EXIT(Ordered().saveClusterData("/dev/full", 3), testing::ExitedWithCode(1), "fatal error");
+}
+
 }  // namespace

@@ -189,6 +189,12 @@ TEST(ScanDispRelator, RemembersTheLastWindow) {
   scanner.relator.scanWidth = 4.5f;
   EXPECT_GT(scanner.ask({{1, 1}, {2, 2}, {3, 3}, {4, 4}}), 0);
   EXPECT_EQ(scanner.image->asked.size(), 4 * 26u);
+  // And no window at all: each node is compared where it stands.
+  scanner.relator.scanWidth = 0;
+  scanner.ask({{20, 23}});
+  EXPECT_EQ(scanner.image->asked.size(), 1u);
+  EXPECT_EQ(scanner.sims[0], 0.25f);
+  EXPECT_EQ(scanner.disp[0].y, 0);
 }
 
 TEST(ScanDispRelator, ReadsTheOldForm) {

@@ -180,6 +180,14 @@ TEST(QuantisedRelator, ComparesOnlyLikeTemplates) {
               "fatal error");
 }
 
+TEST(QuantisedRelator, TakesAnyFractionThatMergesNothing) {
+  const qqc_Cue high = quantisedCue({0xffffffff});
+  qqc_Relator relator;
+  RelatorText{.weights = std::vector<float>(4, 1.0f), .bits = 8, .groupFraction = "-1"}.readInto(
+      relator);
+  EXPECT_EQ(relator.rawRelate(high, high), 4 * 127.5f * 127.5f);
+}
+
 TEST(QuantisedRelator, RefusesImpossibleSettings) {
   const std::vector<float> weights(16, 1.0f);
   const RelatorText cases[] = {{.weights = weights, .bits = 0},

@@ -97,6 +97,23 @@ TEST(PyramidalImage, FollowsWhatItIsGiven) {
   EXPECT_FATAL(pyramid.write(out));
 }
 
+TEST(PyramidalImage, ForgetsLevelsOfAnotherClass) {
+  const kim_ByteImage source = randomGrey(16, 16);
+  const kim_RGBByteImage colours(source);
+  const kim_SegmLCByteImage planes(source);
+  for (const kim_Image* image :
+       {static_cast<const kim_Image*>(&colours), static_cast<const kim_Image*>(&planes)}) {
+    kim_PyramidalImage pyramid;
+    pyramid.setLevelCount(2);
+    pyramid.assign(source);
+    pyramid.setLevelCount(1);
+    pyramid.assign(*image);
+    pyramid.setLevelCount(2);
+    pyramid.assign(*image);
+    EXPECT_EQ(pyramid.level(1).type(), image->type());
+  }
+}
+
 TEST(StereoImage, KnowsItsTypes) {
   const struct {
     int32_t given, component, type;
@@ -110,6 +127,9 @@ TEST(StereoImage, KnowsItsTypes) {
   made.createByType(521);
   EXPECT_EQ(made->type(), 521);
   EXPECT_EQ(made->width(), 0);
+  made.createByType(512);  // of nothing in particular
+  EXPECT_EQ(made->type(), 512);
+  EXPECT_FATAL(made->width());
 }
 
 TEST(StereoImage, WorksOnBothImages) {
@@ -152,4 +172,12 @@ TEST(StereoImage, ReadsPairsOfOneKind) {
   EXPECT_FATAL(read(colour, empty));
   EXPECT_FATAL(read(empty, "kim_UVByteImage 1.00 width = 0\nheight = 0\n"));
   EXPECT_FATAL(read(empty, "NULL"));
+
+  // No type code makes a chroma image, but a pair of them can be read and copied.
+  const char* chroma = "kim_UVByteImage 1.00 width = 1\nheight = 1\n[u = 1, v = 2]\n";
+  kim_StereoImage pair;
+  pair.readFromString(krt_String("kim_StereoImage 1.00 ") + chroma + chroma);
+  const krt_TmplPtr<kbs_Object> clone = pair.clone();
+  EXPECT_TRUE(kbs_as<kim_StereoImage>(*clone).right() == pair.right());
+  EXPECT_EQ(kbs_as<kim_Image>(*clone).type(), 520);
 }

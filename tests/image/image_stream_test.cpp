@@ -12,9 +12,8 @@ static Bytes written(const kbs_Object& object, int32_t mode) {
 }
 
 template <class Image>
-static Image readBack(const Bytes& bytes, int32_t mode, bool old = false) {
+static Image readBack(const Bytes& bytes, int32_t mode) {
   ksm_MemInStream in(bytes.data(), bytes.size(), mode);
-  in.oldForm = old;
   Image image;
   image.read(in);
   return image;
@@ -81,6 +80,8 @@ TEST(ImageStream, ImagesComeBackInEveryForm) {
     EXPECT_TRUE(readBack<kim_FloatImage>(written(floats, mode), mode) == floats);
     EXPECT_TRUE(readBack<kim_UVByteImage>(written(chroma, mode), mode) == chroma);
   }
+  const kim_ByteImage wide = randomGrey(40000, 1);  // too wide for blocks
+  EXPECT_TRUE(readBack<kim_ByteImage>(written(wide, ksm_BINARY), ksm_BINARY) == wide);
   const Bytes picture = written(raw, ksm_PGM);
   EXPECT_TRUE(readBack<kim_ByteImage>(picture, ksm_PGM) == raw);
 }
@@ -106,6 +107,9 @@ TEST(ImageStream, OldFormsAreRead) {
   EXPECT_EQ(pixelsOf(image), (Bytes{44, 255}));
   const Bytes raw = header + Bytes{100, 0, 0, 0, 2, 0, 0, 0, 1, 0, 0, 0, 7, 8};
   EXPECT_EQ(pixelsOf(readBack<kim_ByteImage>(raw, ksm_BINARY)), (Bytes{7, 8}));
+  // The header names family, module and class; a short version and the blocks follow.
+  const Bytes blocks = {2, 0, 0, 0, 0, 4, 0, 5, 0, 100, 0, 2, 2, 0, 1, 0, 3, 0, 0, 0, 1, 7, 0x40};
+  EXPECT_EQ(pixelsOf(readBack<kim_ByteImage>(blocks, ksm_DETECT)), (Bytes{7, 8}));
 }
 
 TEST(ImageStream, LyingSizesAreFatalAtOnce) {

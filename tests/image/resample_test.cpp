@@ -195,6 +195,11 @@ TEST(Resample, RotatesPeriodically) {
   EXPECT_TRUE(turned == source);
   turned.rotate(turned, 0, 3, 3);
   EXPECT_TRUE(turned == source);
+  const kim_ByteImage square = randomGrey(9, 9);
+  turned.rotate(square, 1.5707963f, 4, 4);
+  for (int32_t y = 0; y < 9; ++y)
+    for (int32_t x = 0; x < 9; ++x)
+      EXPECT_NEAR(turned(x, y), square(8 - y, x), 1);  // cut, not rounded
   kim_ByteImage tall = randomGrey(10, 100);
   turned.rotate(tall, 1.5707963f, 5, 50);  // far outside the source
   EXPECT_EQ(turned.height(), 100);
@@ -223,6 +228,8 @@ TEST(Resample, SamplesThroughMaps) {
   EXPECT_TRUE(mapped == image);
   mapped = source;
   mapped.sampleMap(mapped, back, 6, 2);
+  EXPECT_TRUE(mapped == image);
+  mapped.sampleMap(kim_FloatImage(source), back, 6, 2);
   EXPECT_TRUE(mapped == image);
   image.sampleAffine(source, kts_Float2DAlt(), 2, 1);  // singular
   EXPECT_EQ(pixelsOf(image), (std::vector<uint8_t>{10, 10}));

@@ -133,6 +133,8 @@ TEST(MlpNet, TheFirstInputTellsTheSize) {
   net.evaluate(kbs_FloatArr(5));
   EXPECT_EQ(net.inputSize(), 5);
   EXPECT_EQ(net.layer(0).node(0).inputSize(), 5);
+  net.layer(0).setNodeCount(0);
+  EXPECT_FATAL(net.firstOutput(kbs_FloatArr(5)));  // no output is left of the node
 }
 
 TEST(FastMlpNet, GivesTheFloatsOfTheNetworkItCameFrom) {

@@ -44,6 +44,13 @@ TEST(MlpTraining, StepsOfANode) {
     EXPECT_FLOAT_EQ(node.threshold, threshold);
   }
 
+  // The step is the float nearest to the gradient, which two roundings would miss.
+  knn_MlpNode exact;
+  exact.setInputSize(1);
+  exact.threshold = -0.5f;
+  exact.trainSample(makeVec({1}), 0, learnParam(0.7f));
+  EXPECT_EQ(exact.weightArr[0], -0.102396153f);
+
   // With momentum, a step repeats a part of the gradient before it.
   knn_MlpNode node, plain;
   node.setInputSize(2);

@@ -187,6 +187,11 @@ double averageOutside(const kim_PixelImage<Pixel>& image, const Outline& outline
   return sum * (1.0 / outline.size());
 }
 
+constexpr double largestWeight = 1e300;
+double weightAt(double factor, double distance) {
+  return std::min(std::pow(factor, distance), largestWeight);
+}
+
 template <class Pixel>
 void fade(const kim_PixelImage<Pixel>& source, const Region& region, double factor, double average,
           kim_PixelImage<Pixel>& target) {
@@ -199,10 +204,15 @@ void fade(const kim_PixelImage<Pixel>& source, const Region& region, double fact
     double distance = region.distance(x, y);
     if (distance < 0 && x < last) distance = region.distance(++x, y);
     const double step = span > 0 ? (atLast - distance) / span : 0;
-    double weight = std::pow(factor, distance);
+    double weight = weightAt(factor, distance);
     const double ratio = std::pow(factor, step);
     const Pixel* in = source.row(y);
     Pixel* out = target.row(y);
+    // A weight beyond the range of a double would stay 0 or infinite all along the row.
+    for (; x <= last && !(weight >= DBL_MIN && weight < largestWeight); ++x) {
+      kim_blendPixel(out[x], in[x], weight, average);
+      weight = weightAt(factor, region.distance(x + 1, y));
+    }
     for (; x <= last; ++x, weight *= ratio) kim_blendPixel(out[x], in[x], weight, average);
   }
 }

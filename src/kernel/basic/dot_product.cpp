@@ -2,7 +2,9 @@
 
 #include <cstring>
 
-int32_t kbs_dotProductShort(const int16_t* a, const int16_t* b, int32_t n) {
+#include "kernel/runtime/wide.h"
+
+KRT_WIDE int32_t kbs_dotProductShort(const int16_t* a, const int16_t* b, int32_t n) {
   uint32_t sum = 0;
   for (int32_t i = 0; i < n; ++i) sum += uint32_t(int32_t(a[i]) * b[i]);
   return int32_t(sum);

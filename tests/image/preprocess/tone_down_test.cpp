@@ -90,6 +90,18 @@ TEST(ToneDownPolygon, NeverTurnsWhiteIntoBlack) {
   }
 }
 
+TEST(ToneDownPolygon, KeepsItsSlopeInWidePictures) {
+  kim_FloatImage image(3000, 60);
+  image.fill(50);
+  for (int32_t x = 0; x < 3000; ++x) image(x, 30) = 250;
+  kim_ToneDownBckSpp suppressor;
+  suppressor.setFactor(0.5);  // to the power of 1500 it is 0
+  kim_FloatImage result;
+  suppressor.suppress(image, outline({{2900, 20}, {2950, 20}, {2950, 40}, {2900, 40}}), result);
+  EXPECT_NEAR(result(2899, 30), 150, 1e-3);
+  EXPECT_NEAR(result(2951, 30), 150, 1e-3);
+}
+
 TEST(ToneDownPolygon, GivesTheSameEverywhere) {
   const kts_IntPolygon faces[] = {
       outline({{40, 10}, {75, 20}, {80, 55}, {55, 75}, {25, 60}, {20, 25}}),

@@ -34,6 +34,9 @@ const std::vector<std::pair<std::string, const char*>> exempt = {
     {"qfr_SowGrowClusterRelator", "no model file may hold it"},
     {"qfr_AdvancedSowGrowRelator", "no model file may hold it"},
     {"kim_PyramidalImage", "has no stream form"},
+    {"kgc_SpcKernel", "has no stream form"},
+    {"kgc_SpcTrafo", "has no stream form"},
+    {"kgc_FrqTrafo", "has no stream form"},
 };
 
 struct Sample {
