@@ -13,6 +13,8 @@ class kvc_Cue;
 
 class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
  public:
+  kvc_Relator() = default;
+
   virtual bool acceptsFirst(const kbs_ClassId& cueClass) const;
   virtual bool acceptsSecond(const kbs_ClassId& cueClass) const;
 
@@ -35,7 +37,6 @@ class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
  protected:
   // Relators of unknown class are assigned with `copy`.
   friend kbs_ObjectImpl<kvc_Relator, kbs_Object>;
-  kvc_Relator() = default;
   kvc_Relator(const kvc_Relator&) = default;
   kvc_Relator& operator=(const kvc_Relator&) = default;
 };
