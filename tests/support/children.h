@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 #include <pthread.h>
+#include <sched.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -69,6 +70,15 @@ inline void limitMemory() {
   ::setrlimit(RLIMIT_AS, &limit);
 }
 
+// A thread for each case and its maker take turns. On several processors each turn waits for
+// another one to wake up or to have time, which makes long runs seem to stand still.
+inline void stayOnOneProcessor() {
+  cpu_set_t here;
+  CPU_ZERO(&here);
+  CPU_SET(unsigned(std::max(::sched_getcpu(), 0)), &here);
+  ::sched_setaffinity(0, sizeof here, &here);
+}
+
 // Does work(0) to work(count - 1) in a child process, and in a new one after each that dies.
 inline void inChildren(int count, const std::function<void(int)>& work,
                        const std::function<std::string(int)>& describe) {
@@ -87,6 +97,7 @@ inline void inChildren(int count, const std::function<void(int)>& work,
       if (!std::freopen(log.c_str(), "w", stderr)) std::abort();
       ::unsetenv("KPL_PATH");
       limitMemory();
+      stayOnOneProcessor();
       for (int i = next; i < end; ++i) {
         shared().item = i;
         ::alarm(20);
