@@ -7,8 +7,13 @@
 
 using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
 
+// RGB cuts each of the two products between columns, grey and chroma only their mean.
+template <int32_t channels>
+static constexpr bool cutsProducts = channels == 3;
+
 #ifdef KIM_AVX2
 static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
+static bool hasAvx512() { return __builtin_cpu_supports("avx512vbmi"); }
 
 [[gnu::target("avx2")]] static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out,
                                                         int32_t count) {
@@ -27,29 +32,70 @@ static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
   return i;
 }
 
-// Eight new columns lie within 16 old ones, since a step is shorter than 2: one load and one
-// shuffle fetch them.
-[[gnu::target("avx2")]] static int32_t mixColumnsWide(const uint8_t* row, int32_t rowWidth,
+template <int32_t channels>
+[[gnu::target("avx2")]] static int32_t mixColumnsWide(int32_t i, const uint8_t* row,
+                                                      int32_t rowBytes,
                                                       const kim_AxisTable& columns, float* out) {
-  const int32_t* first = columns.groupFirst.data();
-  const uint16_t* pair = columns.groupPairs.data();
-  const float* secondWeight = columns.secondWeight.data();
-  const __m256i lowByte = _mm256_set1_epi32(0xFF);
-  const __m256 whole = _mm256_set1_ps(1);
-  int32_t groups = columns.first.size() / 8;
-  while (groups > 0 && first[groups - 1] + 16 > rowWidth) --groups;
-  for (int32_t group = 0; group < groups; ++group) {
-    const int32_t i = 8 * group;
-    const __m128i pixels = _mm_loadu_si128(reinterpret_cast<const __m128i*>(row + first[group]));
-    const __m128i order = _mm_loadu_si128(reinterpret_cast<const __m128i*>(pair + i));
-    const __m256i pairs = _mm256_cvtepu16_epi32(_mm_shuffle_epi8(pixels, order));
-    const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, lowByte));
-    const __m256 right = _mm256_cvtepi32_ps(_mm256_srli_epi32(pairs, 8));
-    const __m256 weight = _mm256_loadu_ps(secondWeight + i);
-    _mm256_storeu_ps(out + i, _mm256_add_ps(_mm256_mul_ps(left, _mm256_sub_ps(whole, weight)),
-                                            _mm256_mul_ps(right, weight)));
+  const int32_t* start = columns.start.data();
+  for (; i + 8 <= columns.size && start[i / 4 + 1] + 16 <= rowBytes; i += 8) {
+    const auto* low = reinterpret_cast<const __m128i*>(row + start[i / 4]);
+    const auto* high = reinterpret_cast<const __m128i*>(row + start[i / 4 + 1]);
+    const auto* shuffle = reinterpret_cast<const __m256i*>(columns.shuffle.data() + i);
+    const __m256i pairs =
+        _mm256_shuffle_epi8(_mm256_loadu2_m128i(high, low), _mm256_load_si256(shuffle));
+    const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, _mm256_set1_epi32(0xFFFF)));
+    const __m256 right = _mm256_cvtepi32_ps(_mm256_srli_epi32(pairs, 16));
+    const __m256 weight = _mm256_load_ps(columns.weight.data() + i);
+    __m256 a = left * (1.0f - weight);
+    __m256 b = right * weight;
+    if (cutsProducts<channels>) {
+      a = _mm256_round_ps(a, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC);
+      b = _mm256_round_ps(b, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC);
+    }
+    _mm256_store_ps(out + i, a + b);
   }
-  return 8 * groups;
+  return i;
+}
+
+using Ints16 = int32_t __attribute__((vector_size(64)));
+
+// One permutation reaches all that sixteen entries read: 32 bytes, or 36 with three channels.
+template <int32_t channels>
+[[gnu::target("avx512bw,avx512vbmi")]] static int32_t mixColumnsWidest(const uint8_t* row,
+                                                                       int32_t rowBytes,
+                                                                       const kim_AxisTable& columns,
+                                                                       float* out) {
+  constexpr int32_t reach = channels == 3 ? 64 : 32;
+  constexpr __mmask64 lowBytes = 0x1111111111111111;
+  int32_t i = 0;
+  for (; i + 16 <= columns.size && columns.start[i / 4] + reach <= rowBytes; i += 16) {
+    const int32_t start = columns.start[i / 4];
+    const auto* from = reinterpret_cast<const __m256i*>(row + start);
+    const __m512i bytes = reach == 64 ? _mm512_loadu_si512(from)
+                                      : _mm512_zextsi256_si512(_mm256_loadu_si256(from));
+    const Ints16 first = (Ints16)_mm512_load_si512(columns.first.data() + i) - start;
+    const Ints16 second = first + columns.next;
+    const auto left = (Ints16)_mm512_maskz_permutexvar_epi8(lowBytes, (__m512i)first, bytes);
+    const auto right = (Ints16)_mm512_maskz_permutexvar_epi8(lowBytes, (__m512i)second, bytes);
+    const __m512 weight = _mm512_load_ps(columns.weight.data() + i);
+    const __m512 a = __builtin_convertvector(left, __m512) * (1.0f - weight);
+    const __m512 b = __builtin_convertvector(right, __m512) * weight;
+    if (cutsProducts<channels>)
+      _mm512_store_ps(out + i,
+                      __builtin_convertvector(__builtin_convertvector(a, Ints16) +
+                                                  __builtin_convertvector(b, Ints16), __m512));
+    else
+      _mm512_store_ps(out + i, a + b);
+  }
+  return i;
+}
+
+// The compiler does this one well by itself.
+[[gnu::target("avx512bw,avx512vl")]] static void mixRowsWidest(const float* a, const float* b,
+                                                               float weightA, float weightB,
+                                                               uint8_t* out, int32_t count) {
+  for (int32_t i = 0; i < count; ++i)
+    out[i] = kim_ByteScaling::finish(a[i], b[i], weightA, weightB);
 }
 
 [[gnu::target("avx2")]] static int32_t mixRowsWide(const float* a, const float* b, float weightA,
@@ -80,19 +126,31 @@ void kim_ByteScaling::halveColumns(const uint8_t* in, uint8_t* out, int32_t coun
   Plain::halveColumns(in + 2 * int64_t(done), out + done, count - done);
 }
 
-void kim_ByteScaling::mixColumns(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
-                                 float* out) {
-  int32_t done = 0;
+template <int32_t channels>
+void kim_mixByteColumns(const uint8_t* row, int32_t rowBytes, const kim_AxisTable& columns,
+                        float* out) {
+  int32_t i = 0;
 #ifdef KIM_AVX2
-  if (hasAvx2() && columns.next == 1) done = mixColumnsWide(row, rowWidth, columns, out);
+  if (hasAvx512()) i = mixColumnsWidest<channels>(row, rowBytes, columns, out);
+  if (hasAvx2()) i = mixColumnsWide<channels>(i, row, rowBytes, columns, out);
 #endif
-  Plain::mixColumnsFrom(done, row, columns, out);
+  for (; i < columns.size; ++i) {
+    const uint8_t* first = row + columns.first[i];
+    const float weight = columns.weight[i];
+    const float a = float(first[0]) * (1 - weight);
+    const float b = float(first[columns.next]) * weight;
+    out[i] = cutsProducts<channels> ? float(int32_t(a) + int32_t(b)) : a + b;
+  }
 }
+template void kim_mixByteColumns<1>(const uint8_t*, int32_t, const kim_AxisTable&, float*);
+template void kim_mixByteColumns<2>(const uint8_t*, int32_t, const kim_AxisTable&, float*);
+template void kim_mixByteColumns<3>(const uint8_t*, int32_t, const kim_AxisTable&, float*);
 
 void kim_ByteScaling::mixRows(const float* a, const float* b, float weightA, float weightB,
                               uint8_t* out, int32_t count) {
   int32_t done = 0;
 #ifdef KIM_AVX2
+  if (hasAvx512()) return mixRowsWidest(a, b, weightA, weightB, out, count);
   if (hasAvx2()) done = mixRowsWide(a, b, weightA, weightB, out, count);
 #endif
   Plain::mixRows(a + done, b + done, weightA, weightB, out + done, count - done);
