@@ -33,19 +33,21 @@ static bool hasAvx512() { return __builtin_cpu_supports("avx512vbmi"); }
 }
 
 template <int32_t channels>
-[[gnu::target("avx2")]] static int32_t mixColumnsWide(int32_t i, const uint8_t* row,
-                                                      int32_t rowBytes,
-                                                      const kim_AxisTable& columns, float* out) {
+[[gnu::target("avx2")]] static void mixColumnsWide(const uint8_t* row, const kim_AxisTable& columns,
+                                                   float* out) {
   const int32_t* start = columns.start.data();
-  for (; i + 8 <= columns.size && start[i / 4 + 1] + 16 <= rowBytes; i += 8) {
+  const uint32_t* shuffles = columns.shuffle.data();
+  const float* weights = columns.weight.data();
+  const int32_t size = columns.size;
+  for (int32_t i = 0; i < size; i += 8) {
     const auto* low = reinterpret_cast<const __m128i*>(row + start[i / 4]);
     const auto* high = reinterpret_cast<const __m128i*>(row + start[i / 4 + 1]);
-    const auto* shuffle = reinterpret_cast<const __m256i*>(columns.shuffle.data() + i);
+    const auto* shuffle = reinterpret_cast<const __m256i*>(shuffles + i);
     const __m256i pairs =
         _mm256_shuffle_epi8(_mm256_loadu2_m128i(high, low), _mm256_load_si256(shuffle));
     const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, _mm256_set1_epi32(0xFFFF)));
     const __m256 right = _mm256_cvtepi32_ps(_mm256_srli_epi32(pairs, 16));
-    const __m256 weight = _mm256_load_ps(columns.weight.data() + i);
+    const __m256 weight = _mm256_load_ps(weights + i);
     __m256 a = left * (1.0f - weight);
     __m256 b = right * weight;
     if (cutsProducts<channels>) {
@@ -54,40 +56,43 @@ template <int32_t channels>
     }
     _mm256_store_ps(out + i, a + b);
   }
-  return i;
 }
+
+// Sixteen entries read 32 bytes, or 36 with three channels. One permutation reaches them all.
+template <int32_t channels>
+static constexpr int32_t reach = channels == 3 ? 64 : 32;
 
 using Ints16 = int32_t __attribute__((vector_size(64)));
 
-// One permutation reaches all that sixteen entries read: 32 bytes, or 36 with three channels.
 template <int32_t channels>
-[[gnu::target("avx512bw,avx512vbmi")]] static int32_t mixColumnsWidest(const uint8_t* row,
-                                                                       int32_t rowBytes,
-                                                                       const kim_AxisTable& columns,
-                                                                       float* out) {
-  constexpr int32_t reach = channels == 3 ? 64 : 32;
+[[gnu::target("avx512bw,avx512vbmi")]] static void mixColumnsWidest(const uint8_t* row,
+                                                                    int32_t rowBytes,
+                                                                    const kim_AxisTable& columns,
+                                                                    float* out) {
   constexpr __mmask64 lowBytes = 0x1111111111111111;
-  int32_t i = 0;
-  for (; i + 16 <= columns.size && columns.start[i / 4] + reach <= rowBytes; i += 16) {
-    const int32_t start = columns.start[i / 4];
+  const int32_t* starts = columns.start.data();
+  const int32_t* firsts = columns.first.data();
+  const float* weights = columns.weight.data();
+  const int32_t next = columns.next;
+  const int32_t size = columns.size;
+  for (int32_t i = 0; i < size; i += 16) {
+    const int32_t start = std::min(starts[i / 4], rowBytes - reach<channels>);
     const auto* from = reinterpret_cast<const __m256i*>(row + start);
-    const __m512i bytes = reach == 64 ? _mm512_loadu_si512(from)
-                                      : _mm512_zextsi256_si512(_mm256_loadu_si256(from));
-    const Ints16 first = (Ints16)_mm512_load_si512(columns.first.data() + i) - start;
-    const Ints16 second = first + columns.next;
+    const __m512i bytes = channels == 3 ? _mm512_loadu_si512(from)
+                                        : _mm512_castsi256_si512(_mm256_loadu_si256(from));
+    const Ints16 first = (Ints16)_mm512_load_si512(firsts + i) - start;
+    const Ints16 second = first + next;
     const auto left = (Ints16)_mm512_maskz_permutexvar_epi8(lowBytes, (__m512i)first, bytes);
     const auto right = (Ints16)_mm512_maskz_permutexvar_epi8(lowBytes, (__m512i)second, bytes);
-    const __m512 weight = _mm512_load_ps(columns.weight.data() + i);
-    const __m512 a = __builtin_convertvector(left, __m512) * (1.0f - weight);
-    const __m512 b = __builtin_convertvector(right, __m512) * weight;
-    if (cutsProducts<channels>)
-      _mm512_store_ps(out + i,
-                      __builtin_convertvector(__builtin_convertvector(a, Ints16) +
-                                                  __builtin_convertvector(b, Ints16), __m512));
-    else
-      _mm512_store_ps(out + i, a + b);
+    const __m512 weight = _mm512_load_ps(weights + i);
+    __m512 a = __builtin_convertvector(left, __m512) * (1.0f - weight);
+    __m512 b = __builtin_convertvector(right, __m512) * weight;
+    if (cutsProducts<channels>) {
+      a = __builtin_convertvector(__builtin_convertvector(a, Ints16), __m512);
+      b = __builtin_convertvector(__builtin_convertvector(b, Ints16), __m512);
+    }
+    _mm512_store_ps(out + i, a + b);
   }
-  return i;
 }
 
 // The compiler does this one well by itself.
@@ -129,12 +134,12 @@ void kim_ByteScaling::halveColumns(const uint8_t* in, uint8_t* out, int32_t coun
 template <int32_t channels>
 void kim_mixByteColumns(const uint8_t* row, int32_t rowBytes, const kim_AxisTable& columns,
                         float* out) {
-  int32_t i = 0;
 #ifdef KIM_AVX2
-  if (hasAvx512()) i = mixColumnsWidest<channels>(row, rowBytes, columns, out);
-  if (hasAvx2()) i = mixColumnsWide<channels>(i, row, rowBytes, columns, out);
+  if (rowBytes >= reach<channels> && hasAvx512())
+    return mixColumnsWidest<channels>(row, rowBytes, columns, out);
+  if (rowBytes >= 16 && hasAvx2()) return mixColumnsWide<channels>(row, columns, out);
 #endif
-  for (; i < columns.size; ++i) {
+  for (int32_t i = 0; i < columns.size; ++i) {
     const uint8_t* first = row + columns.first[i];
     const float weight = columns.weight[i];
     const float a = float(first[0]) * (1 - weight);

@@ -56,8 +56,8 @@ void kim_copySection(const kim_PixelImage<Source>& source, const kts_IntRect& se
 
 // ---- Scaling ------------------------------------------------------------------------------------
 
-// An array that begins on a cache line. Wide loops take half as long again when each of their loads
-// and stores lies across two.
+// An array of whole cache lines. Wide loops need no other loop for the last elements, and take half as
+// long again when each of their loads and stores lies across two lines.
 template <class T>
 class kim_LineArr {
  public:
@@ -85,7 +85,7 @@ struct kim_AxisTable {
   kim_LineArr<int32_t> first;
   kim_LineArr<float> weight;
 
-  // For rows of bytes: each four entries read no more than 16 bytes from `start` on, since a step
+  // For rows of 16 bytes or more: each four entries read only 16 bytes from `start` on, since a step
   // is shorter than 2. `shuffle` brings an entry's two bytes there into the halves of 32 bits.
   kim_LineArr<int32_t> start;
   kim_LineArr<uint32_t> shuffle;
