@@ -32,6 +32,7 @@ static bool hasAvx512() { return __builtin_cpu_supports("avx512vbmi"); }
   return i;
 }
 
+// Eight entries a step, whose pairs of bytes one shuffle fetches.
 template <int32_t channels>
 [[gnu::target("avx2")]] static void mixColumnsWide(const uint8_t* row, const kim_AxisTable& columns,
                                                    float* out) {
@@ -39,12 +40,14 @@ template <int32_t channels>
   const uint32_t* shuffles = columns.shuffle.data();
   const float* weights = columns.weight.data();
   const int32_t size = columns.size;
-  for (int32_t i = 0; i < size; i += 8) {
-    const auto* low = reinterpret_cast<const __m128i*>(row + start[i / 4]);
-    const auto* high = reinterpret_cast<const __m128i*>(row + start[i / 4 + 1]);
+  constexpr int32_t groups = channels == 3 ? 2 : 1;
+  for (int32_t i = 0; i < size; i += 8, start += groups) {
+    const auto* low = reinterpret_cast<const __m128i*>(row + start[0]);
+    const auto* high = reinterpret_cast<const __m128i*>(row + start[groups - 1]);
     const auto* shuffle = reinterpret_cast<const __m256i*>(shuffles + i);
-    const __m256i pairs =
-        _mm256_shuffle_epi8(_mm256_loadu2_m128i(high, low), _mm256_load_si256(shuffle));
+    const __m256i bytes = groups == 1 ? _mm256_broadcastsi128_si256(_mm_loadu_si128(low))
+                                      : _mm256_loadu2_m128i(high, low);
+    const __m256i pairs = _mm256_shuffle_epi8(bytes, _mm256_load_si256(shuffle));
     const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, _mm256_set1_epi32(0xFFFF)));
     const __m256 right = _mm256_cvtepi32_ps(_mm256_srli_epi32(pairs, 16));
     const __m256 weight = _mm256_load_ps(weights + i);
@@ -70,16 +73,17 @@ template <int32_t channels>
                                                                     const kim_AxisTable& columns,
                                                                     float* out) {
   constexpr __mmask64 lowBytes = 0x1111111111111111;
-  const int32_t* starts = columns.start.data();
   const int32_t* firsts = columns.first.data();
   const float* weights = columns.weight.data();
   const int32_t next = columns.next;
   const int32_t size = columns.size;
+  const int32_t lastStart = rowBytes - reach<channels>;
   for (int32_t i = 0; i < size; i += 16) {
-    const int32_t start = std::min(starts[i / 4], rowBytes - reach<channels>);
+    // The first entry may be the last of three channels, and others those before it.
+    const int32_t start = std::clamp(firsts[i] - (channels == 3 ? 2 : 0), 0, lastStart);
     const auto* from = reinterpret_cast<const __m256i*>(row + start);
-    const __m512i bytes = channels == 3 ? _mm512_loadu_si512(from)
-                                        : _mm512_castsi256_si512(_mm256_loadu_si256(from));
+    const __m512i bytes =
+        channels == 3 ? _mm512_loadu_si512(from) : _mm512_castsi256_si512(_mm256_loadu_si256(from));
     const Ints16 first = (Ints16)_mm512_load_si512(firsts + i) - start;
     const Ints16 second = first + next;
     const auto left = (Ints16)_mm512_maskz_permutexvar_epi8(lowBytes, (__m512i)first, bytes);

@@ -14,7 +14,8 @@ kim_AxisTable::kim_AxisTable(int32_t from, int32_t to, int32_t channels)
       next(from > 1 ? channels : 0),
       first(size),
       weight(size),
-      start((size + 3) / 4),
+      group(channels == 3 ? 4 : 8),
+      start(int32_t((int64_t(size) + group - 1) / group)),
       shuffle(size) {
   const float ratio = float(to) / float(from);
   const float step = ratio < 1 ? 1 / ratio : ratio > 1 ? float(from - 1) / float(to - 1) : 1;
@@ -34,8 +35,9 @@ kim_AxisTable::kim_AxisTable(int32_t from, int32_t to, int32_t channels)
     for (int32_t k = channels * i; k < channels * (i + 1); ++k) {
       first[k] = channels * pixel + k - channels * i;
       weight[k] = nextWeight;
-      if (k % 4 == 0) start[k / 4] = std::clamp(channels * pixel, 0, std::max(lastStart, 0));
-      const uint32_t place = uint32_t(first[k] - start[k / 4]);
+      int32_t& groupStart = start[k / group];
+      if (k % group == 0) groupStart = std::clamp(channels * pixel, 0, std::max(lastStart, 0));
+      const uint32_t place = uint32_t(first[k] - groupStart);
       shuffle[k] = 0x80008000 | (place + uint32_t(next)) << 16 | place;  // 0x80 gives a zero
     }
   }

@@ -56,8 +56,8 @@ void kim_copySection(const kim_PixelImage<Source>& source, const kts_IntRect& se
 
 // ---- Scaling ------------------------------------------------------------------------------------
 
-// An array of whole cache lines. Wide loops need no other loop for the last elements, and take half as
-// long again when each of their loads and stores lies across two lines.
+// An array of whole cache lines: wide loops need no other loop for the last elements, and none of
+// their loads and stores lies across two lines, which would take half as long again.
 template <class T>
 class kim_LineArr {
  public:
@@ -85,8 +85,10 @@ struct kim_AxisTable {
   kim_LineArr<int32_t> first;
   kim_LineArr<float> weight;
 
-  // For rows of 16 bytes or more: each four entries read only 16 bytes from `start` on, since a step
-  // is shorter than 2. `shuffle` brings an entry's two bytes there into the halves of 32 bits.
+  // For rows of 16 bytes or more: each group of entries reads only 16 bytes from its `start` on,
+  // since a step is shorter than 2. `shuffle` brings an entry's two bytes there into the halves of
+  // 32 bits.
+  int32_t group;
   kim_LineArr<int32_t> start;
   kim_LineArr<uint32_t> shuffle;
 };
@@ -106,8 +108,9 @@ struct kim_Halving {
 };
 
 // The rules of a class are derived from this, for its own type and that of a pixel. They must offer
-//   static Pixel half(Pixel a, Pixel b);                                  the mean of two neighbours
-//   static Pixel finish(float a, float b, float weightA, float weightB);  between two rows
+//   static Pixel half(Pixel a, Pixel b);                                  the mean of two
+//   neighbours static Pixel finish(float a, float b, float weightA, float weightB);  between two
+//   rows
 // and may replace any of the functions for rows. Between two columns there are floats.
 template <class Rules, class PixelType>
 struct kim_ScalingRules {

@@ -212,16 +212,17 @@ TEST(RGBByteImage, FastRowsEqualPlainOnes) {
       Rules::halveRows(a.data(), b.data(), fast.data(), count);
       Plain::halveRows(a.data(), b.data(), plain.data(), count);
       ASSERT_EQ(fast, plain) << count;
-      if (2 * count <= 73) continue;  // would be halved
-      const kim_AxisTable axis(73, count);
-      const kim_AxisTable columns(73, count, channels);
       kim_LineArr<float> mixed(channels * count);
-      Rules::mixColumns(a.data(), 73, columns, mixed.data());
-      for (int32_t i = 0; i < channels * count; ++i) {
-        const uint8_t* first = bytes(a) + channels * axis.first[i / channels] + i % channels;
-        const float left = float(first[0]) * (1 - axis.weight[i / channels]);
-        const float right = float(first[channels]) * axis.weight[i / channels];
-        ASSERT_EQ(mixed[i], channels == 3 ? std::trunc(left) + std::trunc(right) : left + right);
+      for (const int32_t width : {4, 19, 73}) {  // for each kind of wide loop
+        if (2 * count <= width) continue;        // would be halved
+        const kim_AxisTable axis(width, count);
+        Rules::mixColumns(a.data(), width, kim_AxisTable(width, count, channels), mixed.data());
+        for (int32_t i = 0; i < channels * count; ++i) {
+          const uint8_t* first = bytes(a) + channels * axis.first[i / channels] + i % channels;
+          const float left = float(first[0]) * (1 - axis.weight[i / channels]);
+          const float right = float(first[channels]) * axis.weight[i / channels];
+          ASSERT_EQ(mixed[i], channels == 3 ? std::trunc(left) + std::trunc(right) : left + right);
+        }
       }
       const int32_t half = count / 2;
       const float* other = mixed.data() + channels * half;
