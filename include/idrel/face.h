@@ -13,12 +13,13 @@
 //
 // - Failures don't come back. A damaged file, a missing result or a wrong argument writes the line
 //   "Idrel Face lib fatal error, exiting..." to the log (standard error, or Android's log) and ends
-//   the process with exit status 1. The end of this file shows how to end a thread instead.
+//   the process with exit status 1. The end of this file shows how to end a thread instead. To
+//   learn what was wrong, stop in AndroidThrowExit with a debugger: the call stack names it.
 // - One call at a time. The library starts no threads and takes no locks.
 // - Arguments are copied, except templates: relators and search engines keep pointers to them.
-// - Model files and pictures are looked for in the directories that the environment variable
-//   KPL_PATH lists (separated by blanks or ";"), then under the name as given. All other files are
-//   opened under the name as given.
+// - Pictures and the model files of modules are looked for in the directories that the environment
+//   variable KPL_PATH lists (separated by blanks or ";"), then under the name as given. All other
+//   files, also those of relators and search engines, are opened under the name as given.
 //
 // Needs C++11.
 #ifndef IDREL_FACE_H
@@ -68,12 +69,13 @@ class IDREL_API qmx_DCR {
   qmx_DCR& copy(const qmx_DCR& other);
   void free();  // starts anew; copies keep their contents
 
-  // Runs the module on this record. Its `out` hands back the result.
+  // Runs the module on this record. Its `out` hands back the result. Modules may change the picture
+  // and the landmarks that they are given: to keep yours, run them on a `copy`.
   qmx_Module& operator>>(qmx_Module& module) const;
   qmx_DCR& operator>>(qmx_DCR& target) const;  // target = *this
 
   // The picture. Putting one in approves the record; results of an earlier picture stay, so `free`
-  // a record that is used again.
+  // a record that is used again. Most modules also want the `imageID` of a picture from memory.
   void putImage(const void* data, unsigned int width, unsigned int height, qmx_ImageType type);
   void putGrayByteImage(const void* data, unsigned int width, unsigned int height);
   void readGrayByteImage(const char* fileName);  // PGM, PPM, BMP or TIFF
@@ -122,8 +124,8 @@ class IDREL_API qmx_DCR {
   void putPreTemplate(const void* data, unsigned int size);
   void readPreTemplate(const char* fileName);
 
-  // Where the picture comes from. Some modules want a record that tells any of this; one whose
-  // picture was read from a file does.
+  // Where the picture comes from. Modules that cut or improve pictures are fatal for a record that
+  // tells none of this; one whose picture was read from a file does.
   int imageID() const;
   void imageID(int id);
   int imageNr() const;
@@ -139,9 +141,9 @@ class IDREL_API qmx_DCR {
   unsigned int getUserData(void* buffer, unsigned int size) const;  // returns the bytes copied
   void putUserData(const void* data, unsigned int size);
 
-  // The whole record, as a file or a block of memory with the same bytes; a block that is too small
-  // is fatal. The face box and the landmarks of a result are not part of it. Reading replaces the
-  // contents of all copies.
+  // The whole record, as a file or a block of memory with the same bytes. A block that is too small
+  // is fatal: allow 4 bytes a pixel, some thousands for the rest, and your own data. The face box
+  // and the landmarks of a result are not part of it. Reading replaces the contents of all copies.
   void write(const char* fileName) const;
   void read(const char* fileName);
   int write(void* buffer, unsigned int capacity) const;  // returns the bytes used
@@ -310,6 +312,7 @@ class IDREL_API qmx_Error {
   virtual qmx_Error& operator=(const qmx_Error& other);
   virtual const char* name() const;
 
+  // On 32-bit x86, where a va_list is a char*, hand in texts as const char*.
   qmx_Error& msg(const char* format, ...) __attribute__((format(printf, 2, 3)));
   qmx_Error& msg(const char* format, va_list arguments);
   const char* text() const { return text_; }

@@ -40,8 +40,9 @@ qmx_DCR& qmx_DCR::operator=(const kpi_CommonDCR& record) {
 }
 
 qmx_DCR& qmx_DCR::copy(const qmx_DCR& other) {
-  record_->deepCopy(other.dcr());
-  return *this;
+  kpi_CommonDCR own;  // other handles may share the old items
+  own.deepCopy(other.dcr());
+  return *this = own;
 }
 
 void qmx_DCR::free() { record_->clear(); }

@@ -9,6 +9,9 @@ class kvc_Trafo;
 
 class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
  public:
+  kvc_Cue() = default;
+  kvc_Cue(const kvc_Cue&) = default;
+
   // Set by the maker of a template; templates of different formats are not comparable. -1: none.
   virtual int32_t formatId() const { return -1; }
 

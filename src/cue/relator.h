@@ -13,6 +13,9 @@ class kvc_Cue;
 
 class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
  public:
+  kvc_Relator() = default;
+  kvc_Relator(const kvc_Relator&) = default;
+
   virtual bool acceptsFirst(const kbs_ClassId& cueClass) const;
   virtual bool acceptsSecond(const kbs_ClassId& cueClass) const;
 

@@ -1,5 +1,4 @@
-// The transforms that compute the jets of all pixels. Those of the same kernels are compared by
-// their banks.
+// The transforms that compute a jet for every pixel of a picture.
 #pragma once
 
 #include "gabor/spectrum_trafo.h"

@@ -1,6 +1,7 @@
 #include "gabor/pyramid_jet_image.h"
 
 #include <bit>
+#include <cmath>
 
 #include "gabor/jet_position.h"
 #include "gabor/jet_similarity.h"
@@ -133,8 +134,7 @@ void kgc_APhPyrCueImg::fields(kbs_FieldIo& io) {
   sizeFields(io);
   io.label("k offset arr:");
   io.lineEnd();
-  io.value(kOffsetArr_);
-  io.lineEnd();
+  io.value(kOffsetArr_);  // the next label follows on the same line
   responseFields(io);
   if (io.reading()) finish();
 }
@@ -149,7 +149,12 @@ const kgc_AbsCue& kgc_AbsPyrCueImg::cueAt(float x, float y) const {
     const Cell cell(column, row, int64_t(width_ / side) * steps, side);
     cue_.coeffArr[i] = cell.magnitude(response);
   }
-  kgc_scaleToUnit(cue_.coeffArr.data(), cue_.size());
+  // Unlike jets with phases, these are scaled in single precision.
+  const float squares = kgc_absProduct(cue_.coeffArr.data(), cue_.coeffArr.data(), cue_.size());
+  if (squares > 0) {
+    const float factor = 1 / std::sqrt(squares);
+    for (float& coeff : cue_.coeffArr) coeff *= factor;
+  }
   return cue_;
 }
 

@@ -91,8 +91,8 @@ void kpi_ModuleList::runSequence(size_t begin, size_t end) {
   for (size_t i = begin; i < end; ++i) run(*modules_[i], record_);
 }
 
-// Each module gets a copy of the record. The working record keeps its objects, whose memory the
-// next copy uses again; other items that earlier modules left there stay, but not their confidence.
+// Each module gets a copy of the record. Both records keep their objects, whose memory the next
+// copy uses again; other items that earlier modules left there stay, but not their confidence.
 void kpi_ModuleList::selectBest(bool stopAtApproval) {
   kpi_CommonDCR work, best;
   float bestConfidence = lowest;
@@ -106,6 +106,7 @@ void kpi_ModuleList::selectBest(bool stopAtApproval) {
     }
     const float confidence = confidenceOf(work);
     if (confidence >= bestConfidence) {
+      forgetConfidence(best);
       best.deepCopy(work);
       bestConfidence = confidence;
     }

@@ -1,5 +1,8 @@
 // The choices that model files make for processing modules. A class streams one with its names:
 // io("action type = ", actionType, kpi_actionTypeNames).
+//
+// The functions write and read one alone: in text its name as a bare word, in binary the number,
+// unchecked. Values and words without a match are fatal.
 #pragma once
 
 #include "kernel/basic/enum_names.h"
@@ -12,10 +15,14 @@ enum kpi_ListMode : int32_t {
   kpi_SELECT_HIGHEST_CONFIDENCE_MEMORY_EFFICIENT = 4,
 };
 extern const kbs_EnumNames kpi_listModeNames;
+ksm_OutStream& kpi_writeListMode(ksm_OutStream& out, int32_t mode);
+ksm_InStream& kpi_readListMode(ksm_InStream& in, int32_t& mode);
 
 // What a converter does when its work seems done or its input is missing.
 enum kpi_ActionType : int32_t { kpi_WAIVE = 1, kpi_ENFORCE = 2, kpi_FALLBACK = 3 };
 extern const kbs_EnumNames kpi_actionTypeNames;
+ksm_OutStream& kpi_writeActionType(ksm_OutStream& out, int32_t type);
+ksm_InStream& kpi_readActionType(ksm_InStream& in, int32_t& type);
 
 // The part of an image that a converter works on.
 enum kpi_SectionType : int32_t {
@@ -27,12 +34,19 @@ enum kpi_SectionType : int32_t {
   kpi_POI_BOUNDING_BOX = 6,
 };
 extern const kbs_EnumNames kpi_sectionTypeNames;
+ksm_OutStream& kpi_writeSectionType(ksm_OutStream& out, int32_t type);
+ksm_InStream& kpi_readSectionType(ksm_InStream& in, int32_t& type);
+const char* kpi_sectionTypeName(int32_t type);
 
 enum kpi_MomentumMode : int32_t { kpi_STD_MOMENTUM = 1, kpi_FLX_MOMENTUM = 2 };
 extern const kbs_EnumNames kpi_momentumModeNames;
+ksm_OutStream& kpi_writeMomentumMode(ksm_OutStream& out, int32_t mode);
+ksm_InStream& kpi_readMomentumMode(ksm_InStream& in, int32_t& mode);
 
 enum kpi_PoseEstMode : int32_t { kpi_LINEAR_RANSAC = 1 };
 extern const kbs_EnumNames kpi_poseEstModeNames;
+ksm_OutStream& kpi_writePoseEstMode(ksm_OutStream& out, int32_t mode);
+ksm_InStream& kpi_readPoseEstMode(ksm_InStream& in, int32_t& mode);
 
 enum kpi_GraphInsertMode : int32_t {
   kpi_REPLACE_GRAPH = 1,
@@ -42,6 +56,8 @@ enum kpi_GraphInsertMode : int32_t {
   kpi_REPOSITION_GRAPH = 5,
 };
 extern const kbs_EnumNames kpi_graphInsertModeNames;
+ksm_OutStream& kpi_writeGraphInsertMode(ksm_OutStream& out, int32_t mode);
+const char* kpi_graphInsertModeName(int32_t mode);
 
 enum kpi_ScanMode : int32_t {
   kpi_SCAN_DETECT = 0,
@@ -63,3 +79,5 @@ enum kpi_ScanMode : int32_t {
   kpi_SCAN_CUE_GRAPH_MATCH_ARR = 16,
 };
 extern const kbs_EnumNames kpi_scanModeNames;
+ksm_OutStream& kpi_writeScanMode(ksm_OutStream& out, int32_t mode);
+const char* kpi_scanModeName(int32_t mode);

@@ -40,6 +40,5 @@ bool kpi_SharedItemManager::operator==(const kbs_Object& other) const {
 
 void kpi_SharedItemManager::fields(kbs_FieldIo& io) {
   io.version(100);
-  io.label("shared item list = ");
-  io.value(items);
+  io("shared item list = ", items);
 }

@@ -93,8 +93,13 @@ TEST(Record, SharesItsContentsButNotItsApproval) {
   EXPECT_FALSE(sharing.approved());
 
   qmx_DCR own;
+  own.imageNr(4);
+  const qmx_DCR earlier = own;
   own.copy(record);
   EXPECT_TRUE(own.approved());
+  EXPECT_FATAL(own.imageNr());
+  EXPECT_EQ(earlier.imageNr(), 4);
+  EXPECT_EQ(earlier.userDataSize(), 0u);
   own.putUserData("xyz", 3);
   record.free();
   EXPECT_FALSE(record.approved());

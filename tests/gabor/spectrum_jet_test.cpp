@@ -110,9 +110,38 @@ TEST(JetImages, RoundToTheNearestPixelAndRepeat) {
     EXPECT_TRUE(same(-1, 70, 63, 6));
     EXPECT_FALSE(same(2, 3, 3, 3));
   }
-  // To a fraction of a pixel: halfway between two columns.
-  const auto fine = imageOfJets<kgc_AbsCue>(picture, bankOf(1, 1), 2);
-  EXPECT_NEAR(fine->cueAt(10.5f, 8).similarity(fine->cueAt(10.5f, 8)), 1, 1e-5);
+}
+
+// Two kernels whose responses are the plane 1 + x + 3 y, at each pixel and at each fourth, and one
+// that answers 1 everywhere.
+TEST(PyramidJetImage, InterpolatesBetweenItsResponses) {
+  kgc_AbsPyrCueImg image;
+  image.init(16, 16, bankOf(1, 3));
+  for (int32_t i = 0; i < 3; ++i) {
+    const int32_t step = i == 0 ? 1 : 4;
+    kim_FloatImage& response = image.response(i);
+    response.setSize(16 / step, 16 / step);
+    for (int32_t y = 0; y < response.height(); ++y)
+      for (int32_t x = 0; x < response.width(); ++x)
+        response(x, y) = i == 2 ? 1 : float(1 + step * (x + 3 * y));
+  }
+  image.finish();
+  const struct {
+    bool subPixel;
+    float x, y;
+    float shown;
+  } cases[] = {{false, 5, 9, 33},
+               {false, 5.4f, 8.6f, 33},
+               {true, 5, 9, 33},
+               {true, 5.5f, 8.75f, 32.75f},
+               {true, 21.5f, -7.25f, 32.75f}};
+  for (const auto& c : cases) {
+    image.setSubPixelPrecision(c.subPixel);
+    const kgc_AbsCue& jet = image.cueAt(c.x, c.y);
+    for (int32_t i = 0; i < 2; ++i)
+      EXPECT_NEAR(jet.coeffArr[i] / jet.coeffArr[2], c.shown, 1e-3) << c.x << ", " << c.y;
+  }
+  EXPECT_EQ(image.cueAt(6, 0).coeffArr[2], 0.100503787f);  // 1 / sqrt(99), in single precision
 }
 
 TEST(DenseJetImage, MovesPhasesBetweenPixels) {

@@ -14,6 +14,7 @@
 #include "kernel/basic/number_arrs.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
+#include "pipeline/pipeline_enums.h"
 #include "tensor/stream_forms.h"
 
 namespace {
@@ -251,6 +252,43 @@ TEST(ObjectId, HasNamesAndAliases) {
   for (const char* name : {"", "mainimage", "MainUvImage"})
     EXPECT_FATAL(kpi_objectIdFromName(name));
   EXPECT_FATAL(kpi_objectIdName(0xb01c));
+}
+
+TEST(PipelineEnums, StandAloneByNameOrNumber) {
+  const struct {
+    const char* name;
+    const char* alias;
+    int32_t value;
+    ksm_OutStream& (*write)(ksm_OutStream&, int32_t);
+    ksm_InStream& (*read)(ksm_InStream&, int32_t&);
+  } cases[] = {
+      {"kpi_SELECT_FIRST_APPROVAL", "SelectFirstApproval", 3, kpi_writeListMode, kpi_readListMode},
+      {"kpi_FALLBACK", "Fallback", 3, kpi_writeActionType, kpi_readActionType},
+      {"kpi_POI_BOUNDING_BOX", "PoiBoundingBox", 6, kpi_writeSectionType, kpi_readSectionType},
+      {"kpi_FLX_MOMENTUM", "FlxMomentum", 2, kpi_writeMomentumMode, kpi_readMomentumMode},
+      {"kpi_LINEAR_RANSAC", "LinearRansac", 1, kpi_writePoseEstMode, kpi_readPoseEstMode},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto textOf = [&](int32_t value) {
+      ksm_MemOutStream out(ksm_TEXT);
+      c.write(out, value);
+      return std::string(reinterpret_cast<const char*>(out.data()), size_t(out.size()));
+    };
+    const auto valueOf = [&](const std::string& text) {
+      ksm_MemInStream in(text.data(), text.size(), ksm_TEXT);
+      int32_t value = -1;
+      c.read(in, value);
+      return value;
+    };
+    EXPECT_EQ(textOf(c.value), c.name);
+    EXPECT_EQ(valueOf(c.name), c.value);
+    EXPECT_EQ(valueOf(c.alias), c.value);
+    EXPECT_FATAL(textOf(7));
+    EXPECT_FATAL(valueOf(""));
+  }
+  EXPECT_STREQ(kpi_graphInsertModeName(5), "kpi_REPOSITION_GRAPH");
+  EXPECT_STREQ(kpi_scanModeName(16), "kpi_SCAN_CUE_GRAPH_MATCH_ARR");
 }
 
 }  // namespace

@@ -154,4 +154,33 @@ TEST(AffineConverter, AppliesItsFixedMapsBeforeAndAfter) {
   EXPECT_EQ(record.item<kts_Float3DAlt>(kpi_TEMP_ALT).map({1, 1, 1}).x, 4);
 }
 
+TEST(AffineConverter, KeepsItsTextForm) {
+  kpi_AltCnv converter;
+  converter.processApprovedOnly = false;
+  expectForm("kpi_AltCnv \n" + moduleText +
+                 "kpi_AltCnv version = 1.00 \n"
+                 "src ref obj id =     kpi_MAIN_IMAGE_INFO\n"
+                 "dst ref obj ref =    kbs_ObjectFRef to \"frame.txt\"\n"
+                 "group bf =           0XFF\n"
+                 "alt type =           kts_TRANS\n"
+                 "pre alt ref =        kbs_ObjectRef to NULL \n"
+                 "post alt ref =       kbs_ObjectRef to NULL \n"
+                 "eff alt id =         kpi_UNUSED\n"
+                 "transform following objects:\n"
+                 "kpi_MAIN_BYTE_IMAGE to kpi_TEMP_IMAGE\n"
+                 "kpi_MAIN_IMAGE_INFO to kpi_TEMP_IMAGE_INFO\n"
+                 "end_of_list\n"
+                 "width =           3\n"
+                 "height =          5\n"
+                 "#### END OF kpi_AltCnv ####\n",
+             converter);
+
+  // Binary files keep the two lists apart, so one may be shorter.
+  std::string binary = written(converter, ksm_BINARY);
+  const std::string destinations = written(converter.dstObjIds, ksm_BINARY);
+  binary.replace(binary.find(destinations), destinations.size(),
+                 written(kbs_IntArr(1), ksm_BINARY));
+  EXPECT_FATAL(readFrom(binary, converter, ksm_BINARY));
+}
+
 }  // namespace

@@ -91,6 +91,14 @@ TEST(ModuleList, KeepsTheResultThatItsModeAsksFor) {
   }
 }
 
+TEST(ModuleList, DoesNotCreditAResultWithTheConfidenceOfAWorseOne) {
+  kpi_ModuleList list;
+  fill(list, best, {{1, -0.5f}, {2}});
+  const kpi_CommonDCR result = list.in(kpi_CommonDCR()).out();
+  EXPECT_EQ(result.trackId(), 2);
+  EXPECT_FALSE(result.hasConfidence());
+}
+
 TEST(ModuleList, LetsUnapprovedRecordsPassModulesThatWantApproval) {
   kpi_ModuleList list;
   for (const bool approves : {false, true}) {
@@ -203,6 +211,7 @@ const char* const modelText =
     "shared ref = kbs_ObjectRef to kbs_IntObj 1 \n"
     "\n"
     "end_of_list\n"
+    "\n"
     "\n"
     "#### END OF kpi_ModuleList ####\n";
 

@@ -1,0 +1,34 @@
+// Networks in place of stored jets: what they make of a jet's magnitudes is its similarity.
+#pragma once
+
+#include "cue/cue_collection.h"
+#include "gabor/jet.h"
+#include "kernel/basic/object_arr.h"
+
+class kgc_AbsNetCue : public kbs_ObjectImpl<kgc_AbsNetCue, kvc_Cue> {
+ public:
+  kgc_GaborParam bank;   // of the jets that the network was trained on
+  kbs_ObjectRef netRef;  // a knn_Net
+
+  float similarity(const kvc_Cue& jet) const override;  // to a jet of either kind
+  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  void fields(kbs_FieldIo& io);
+
+ private:
+  mutable kbs_FloatArr magnitudes_;  // kept for its memory only
+};
+
+// A network for each node of a graph, over one bank.
+class kgc_AbsNetCueArr : public kbs_ObjectImpl<kgc_AbsNetCueArr, kvc_CueCollection> {
+ public:
+  const kgc_GaborParam& bank() const { return elementCue_.bank; }
+  int32_t size() const override { return netArr_.size(); }
+  const kgc_AbsNetCue& element(int32_t i) const override;  // the next call overwrites it
+
+  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  void fields(kbs_FieldIo& io);
+
+ private:
+  kbs_ObjectArr netArr_;
+  mutable kgc_AbsNetCue elementCue_;  // keeps the bank
+};
