@@ -1,8 +1,14 @@
-// The loops over rows of grey pixels in which scaling spends its time. Each gives the same bits as
-// the plain loop of kim_ScalingRules, on every processor.
+// The loops over rows of bytes in which scaling spends its time. Each gives the same bits as the
+// plain loop of kim_ScalingRules, on every processor.
 #pragma once
 
 #include "image/resample.h"
+
+// Between the columns of a row of grey (1), chroma (2) or RGB (3). `out` has whole
+// cache lines.
+template <int32_t channels>
+void kim_mixByteColumns(const uint8_t* row, int32_t rowBytes, const kim_AxisTable& columns,
+                        float* out);
 
 struct kim_ByteScaling : kim_ScalingRules<kim_ByteScaling, uint8_t> {
   static uint8_t half(uint8_t a, uint8_t b) { return uint8_t((a + b + 1) >> 1); }
@@ -12,7 +18,9 @@ struct kim_ByteScaling : kim_ScalingRules<kim_ByteScaling, uint8_t> {
 
   static void halveColumns(const uint8_t* in, uint8_t* out, int32_t count);
   static void mixColumns(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
-                         float* out);
+                         float* out) {
+    kim_mixByteColumns<1>(row, rowWidth, columns, out);
+  }
   static void mixRows(const float* a, const float* b, float weightA, float weightB, uint8_t* out,
                       int32_t count);
 };

@@ -9,32 +9,36 @@ kts_Int2DVec kim_sectionSize(const kts_IntRect& section) {
 
 // Shrinking starts on the first column and steps by the ratio of the sizes; enlarging puts the
 // first and the last new column on the first and the last old one. Positions are sums of steps.
-kim_AxisTable::kim_AxisTable(int32_t from, int32_t to)
-    : first(to),
-      groupFirst((int64_t(to) + 7) / 8),
-      groupPairs(to),
-      firstWeight(to),
-      secondWeight(to),
-      next(from > 1) {
+kim_AxisTable::kim_AxisTable(int32_t from, int32_t to, int32_t channels)
+    : size(channels * to),
+      next(from > 1 ? channels : 0),
+      first(size),
+      weight(size),
+      group(channels == 3 ? 4 : 8),
+      start(int32_t((int64_t(size) + group - 1) / group)),
+      shuffle(size) {
   const float ratio = float(to) / float(from);
   const float step = ratio < 1 ? 1 / ratio : ratio > 1 ? float(from - 1) / float(to - 1) : 1;
+  const int32_t lastStart = channels * from - 16;
   float position = 0;
   for (int32_t i = 0; i < to; ++i, position += step) {
-    const int32_t pixel = int32_t(position);
+    int32_t pixel = int32_t(position);
     const float nextPosition = position + 1;
     const int32_t nextPixel = int32_t(nextPosition);
-    float weight = nextPixel == pixel ? 0 : nextPosition - float(nextPixel);
-    first[i] = pixel;
+    float nextWeight = nextPixel == pixel ? 0 : nextPosition - float(nextPixel);
     if (pixel >= from - 1) {  // on the last pixel, or behind it by the error of the sum
-      first[i] = std::max(from - 2, 0);
-      weight = 1;
+      pixel = std::max(from - 2, 0);
+      nextWeight = 1;
     } else if (nextPixel > pixel + 1) {  // a hair below the next pixel, and the sum was rounded up
-      weight = 1;
+      nextWeight = 1;
     }
-    if ((i & 7) == 0) groupFirst[i / 8] = first[i];
-    const int32_t distance = first[i] - groupFirst[i / 8];
-    groupPairs[i] = uint16_t(distance | (distance + 1) << 8);
-    firstWeight[i] = 1 - weight;
-    secondWeight[i] = weight;
+    for (int32_t k = channels * i; k < channels * (i + 1); ++k) {
+      first[k] = channels * pixel + k - channels * i;
+      weight[k] = nextWeight;
+      int32_t& groupStart = start[k / group];
+      if (k % group == 0) groupStart = std::clamp(channels * pixel, 0, std::max(lastStart, 0));
+      const uint32_t place = uint32_t(first[k] - groupStart);
+      shuffle[k] = 0x80008000 | (place + uint32_t(next)) << 16 | place;  // 0x80 gives a zero
+    }
   }
 }

@@ -56,17 +56,41 @@ void kim_copySection(const kim_PixelImage<Source>& source, const kts_IntRect& se
 
 // ---- Scaling ------------------------------------------------------------------------------------
 
-// Where each new column (or row) lies between two old ones: `first` and the one behind it, with
-// their weights.
-struct kim_AxisTable {
-  kim_AxisTable(int32_t from, int32_t to);
+// An array of whole cache lines: wide loops need no other loop for the last elements, and none of
+// their loads and stores lies across two lines, which would take half as long again.
+template <class T>
+class kim_LineArr {
+ public:
+  explicit kim_LineArr(int32_t size) : lines_(int32_t((int64_t(size) + most - 1) / most)) {}
+  T* data() { return reinterpret_cast<T*>(lines_.data()); }
+  const T* data() const { return reinterpret_cast<const T*>(lines_.data()); }
+  T& operator[](int64_t i) { return data()[i]; }
+  const T& operator[](int64_t i) const { return data()[i]; }
 
-  krt_TmplArr<int32_t> first;
-  krt_TmplArr<int32_t> groupFirst;   // of each group of eight new columns
-  krt_TmplArr<uint16_t> groupPairs;  // both, as bytes that count from the first of a group of eight
-  krt_TmplArr<float> firstWeight;
-  krt_TmplArr<float> secondWeight;
-  int32_t next;  // from `first` to its neighbour: 1, or 0 when there is only one column
+ private:
+  static constexpr int32_t most = 64 / sizeof(T);
+  struct alignas(64) Line {
+    T values[most];
+  };
+  krt_TmplArr<Line> lines_;
+};
+
+// Where each new column (or row) lies between two old ones: `first` and the one behind it, which
+// has the weight. Columns of several channels have an entry for each of their values.
+struct kim_AxisTable {
+  kim_AxisTable(int32_t from, int32_t to, int32_t channels = 1);
+
+  int32_t size;
+  int32_t next;  // from `first` to its neighbour, or 0 when there is only one column
+  kim_LineArr<int32_t> first;
+  kim_LineArr<float> weight;
+
+  // For rows of 16 bytes or more: each group of entries reads only 16 bytes from its `start` on,
+  // since a step is shorter than 2. `shuffle` brings an entry's two bytes there into the halves of
+  // 32 bits.
+  int32_t group;
+  kim_LineArr<int32_t> start;
+  kim_LineArr<uint32_t> shuffle;
 };
 
 // How often a side is halved on the way to its new length, and what is left out at its end.
@@ -83,20 +107,16 @@ struct kim_Halving {
   int32_t dropped = 0;
 };
 
-// The rules of a class are derived from this, for its own type and those of a pixel and of a value
-// between two columns. They must offer
-//   static Pixel half(Pixel a, Pixel b);                              the mean of two neighbours
-//   static Mixed mix(Pixel a, Pixel b, float weightA, float weightB);  between two columns
-//   static Pixel finish(Mixed a, Mixed b, float weightA, float weightB);  between two rows
-// and may replace any of the functions for rows.
-template <class Rules, class PixelType, class MixedType = float>
+// The rules of a class are derived from this, for its own type and that of a pixel. They must offer
+//   static Pixel half(Pixel a, Pixel b);                                  the mean of two
+//   neighbours static Pixel finish(float a, float b, float weightA, float weightB);  between two
+//   rows
+// and may replace any of the functions for rows. Between two columns there are floats.
+template <class Rules, class PixelType>
 struct kim_ScalingRules {
   using Pixel = PixelType;
-  using Mixed = MixedType;
+  static constexpr int32_t channels = 1;
 
-  static Mixed mix(Pixel a, Pixel b, float weightA, float weightB) {
-    return float(a) * weightA + float(b) * weightB;
-  }
   static void halveColumns(const Pixel* in, Pixel* out, int32_t count) {
     for (int32_t i = 0; i < count; ++i) out[i] = Rules::half(in[2 * i], in[2 * i + 1]);
   }
@@ -104,18 +124,14 @@ struct kim_ScalingRules {
     for (int32_t i = 0; i < count; ++i) out[i] = Rules::half(a[i], b[i]);
   }
   static void mixColumns(const Pixel* row, int32_t /*rowWidth*/, const kim_AxisTable& columns,
-                         Mixed* out) {
-    mixColumnsFrom(0, row, columns, out);
-  }
-  static void mixColumnsFrom(int32_t begin, const Pixel* row, const kim_AxisTable& columns,
-                             Mixed* out) {
-    for (int32_t i = begin; i < columns.first.size(); ++i) {
+                         float* out) {
+    for (int32_t i = 0; i < columns.size; ++i) {
       const Pixel* pixel = row + columns.first[i];
-      out[i] = Rules::mix(pixel[0], pixel[columns.next], columns.firstWeight[i],
-                          columns.secondWeight[i]);
+      const float weight = columns.weight[i];
+      out[i] = float(pixel[0]) * (1 - weight) + float(pixel[columns.next]) * weight;
     }
   }
-  static void mixRows(const Mixed* a, const Mixed* b, float weightA, float weightB, Pixel* out,
+  static void mixRows(const float* a, const float* b, float weightA, float weightB, Pixel* out,
                       int32_t count) {
     for (int32_t i = 0; i < count; ++i) out[i] = Rules::finish(a[i], b[i], weightA, weightB);
   }
@@ -127,7 +143,6 @@ struct kim_ScalingRules {
 template <class Rules, class Source, class Convert>
 class kim_SectionScaler {
   using Pixel = typename Rules::Pixel;
-  using Mixed = typename Rules::Mixed;
 
  public:
   kim_SectionScaler(const kim_PixelImage<Source>& source, const kts_IntRect& section, int32_t width,
@@ -165,9 +180,10 @@ class kim_SectionScaler {
  private:
   void interpolate(kim_PixelImage<Pixel>& target) {
     const int32_t width = target.width();
-    const kim_AxisTable columns(columns_.length, width);
+    const kim_AxisTable columns(columns_.length, width, Rules::channels);
     const kim_AxisTable rows(rows_.length, target.height());
-    krt_TmplArr<Mixed> mixed[2] = {krt_TmplArr<Mixed>(width), krt_TmplArr<Mixed>(width)};
+    kim_LineArr<float> mixed[2] = {kim_LineArr<float>(columns.size),
+                                   kim_LineArr<float>(columns.size)};
     int32_t mixedRow[2] = {-1, -1};  // neighbours differ in their lowest bit
     const auto mixedAt = [&](int32_t y) {
       const int32_t slot = y & 1;
@@ -179,10 +195,9 @@ class kim_SectionScaler {
       return mixed[slot].data();
     };
     for (int32_t y = 0; y < target.height(); ++y) {
-      const Mixed* first = mixedAt(rows.first[y]);
-      const Mixed* second = mixedAt(rows.first[y] + rows.next);
-      Rules::mixRows(first, second, rows.firstWeight[y], rows.secondWeight[y], target.row(y),
-                     width);
+      const float* first = mixedAt(rows.first[y]);
+      const float* second = mixedAt(rows.first[y] + rows.next);
+      Rules::mixRows(first, second, 1 - rows.weight[y], rows.weight[y], target.row(y), width);
     }
   }
 

@@ -110,10 +110,11 @@ TEST(Resample, FastRowsEqualPlainOnes) {
   for (int32_t from = 1; from < 330; from += from < 70 ? 1 : 23)
     for (int32_t to = from / 2 + 1; to < 2 * from + 80; to += to < 100 ? 1 : 17) {
       const kim_AxisTable columns(from, to);
-      std::vector<float> fast(to), plain(to);
+      kim_LineArr<float> fast(to);
+      std::vector<float> plain(to);
       kim_ByteScaling::mixColumns(a, from, columns, fast.data());
       Plain::mixColumns(a, from, columns, plain.data());
-      ASSERT_EQ(fast, plain) << from << " to " << to;
+      ASSERT_EQ(std::vector<float>(fast.data(), fast.data() + to), plain) << from << " to " << to;
       std::vector<uint8_t> fastRow(to), plainRow(to);
       const std::vector<float> other(plain.rbegin(), plain.rend());
       kim_ByteScaling::mixRows(plain.data(), other.data(), 0.3f, 0.7f, fastRow.data(), to);

@@ -201,7 +201,9 @@ TEST(RGBByteImage, FastRowsEqualPlainOnes) {
   const auto compare = [](auto rules, const auto& a, const auto& b) {
     using Rules = decltype(rules);
     using Pixel = typename Rules::Pixel;
-    using Plain = kim_ScalingRules<Rules, Pixel, typename Rules::Mixed>;
+    using Plain = kim_ScalingRules<Rules, Pixel>;
+    constexpr int32_t channels = Rules::channels;
+    const auto bytes = [](auto& pixels) { return Rules::bytes(pixels.data()); };
     for (int32_t count = 0; count < 100; ++count) {
       std::vector<Pixel> fast(count), plain(count);
       Rules::halveColumns(a.data(), fast.data(), count);
@@ -210,15 +212,23 @@ TEST(RGBByteImage, FastRowsEqualPlainOnes) {
       Rules::halveRows(a.data(), b.data(), fast.data(), count);
       Plain::halveRows(a.data(), b.data(), plain.data(), count);
       ASSERT_EQ(fast, plain) << count;
-      if (2 * count <= 73) continue;  // would be halved
-      const kim_AxisTable columns(73, count);
-      std::vector<typename Rules::Mixed> fastMixed(count), mixed(count);
-      Rules::mixColumns(a.data(), 73, columns, fastMixed.data());
-      Plain::mixColumns(a.data(), 73, columns, mixed.data());
-      ASSERT_EQ(std::memcmp(fastMixed.data(), mixed.data(), count * sizeof mixed[0]), 0) << count;
-      Rules::mixRows(mixed.data(), mixed.data() + count / 2, 0.3f, 0.7f, fast.data(), count / 2);
-      Plain::mixRows(mixed.data(), mixed.data() + count / 2, 0.3f, 0.7f, plain.data(), count / 2);
-      ASSERT_EQ(fast, plain) << count;
+      kim_LineArr<float> mixed(channels * count);
+      for (const int32_t width : {4, 19, 73}) {  // for each kind of wide loop
+        if (2 * count <= width) continue;        // would be halved
+        const kim_AxisTable axis(width, count);
+        Rules::mixColumns(a.data(), width, kim_AxisTable(width, count, channels), mixed.data());
+        for (int32_t i = 0; i < channels * count; ++i) {
+          const uint8_t* first = bytes(a) + channels * axis.first[i / channels] + i % channels;
+          const float left = float(first[0]) * (1 - axis.weight[i / channels]);
+          const float right = float(first[channels]) * axis.weight[i / channels];
+          ASSERT_EQ(mixed[i], channels == 3 ? std::trunc(left) + std::trunc(right) : left + right);
+        }
+      }
+      const int32_t half = count / 2;
+      const float* other = mixed.data() + channels * half;
+      Rules::mixRows(mixed.data(), other, 0.3f, 0.7f, fast.data(), half);
+      for (int32_t i = 0; i < channels * half; ++i)
+        ASSERT_EQ(bytes(fast)[i], uint8_t(mixed[i] * 0.3f + other[i] * 0.7f));
     }
   };
   const kim_RGBByteImage colours = randomColours(200, 2);

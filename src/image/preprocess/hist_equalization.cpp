@@ -18,25 +18,24 @@ KBS_ABSTRACT_CLASS(kim_HistEqualization, kbs_Object);
 namespace {
 
 // Counts grey levels. One counter a level would wait for itself wherever neighbours are alike, so
-// four take turns; large pictures count pairs of pixels, which takes half as many steps.
+// four take turns. Each count is a write, and processors write once a cycle: large pictures count
+// pairs of pixels, which takes half as many, with two counters for each.
 class Histogram {
  public:
   explicit Histogram(int64_t pixels) {
-    if (pixels >= 1 << 19) pairs_.setSize(1 << 16);
+    if (pixels >= 1 << 19) pairs_.setSize(2 << 16);
   }
 
   void add(const uint8_t* pixels, int64_t count) {
     int64_t i = 0;
     if (pairs_.size() > 0) {
       uint32_t* pairs = pairs_.data();
-      for (; i + 8 <= count; i += 8) {
-        uint64_t eight;
-        std::memcpy(&eight, pixels + i, 8);
-        ++pairs[eight & 0xFFFF];
-        ++pairs[eight >> 16 & 0xFFFF];
-        ++pairs[eight >> 32 & 0xFFFF];
-        ++pairs[eight >> 48];
-      }
+      for (; i + 8 <= count; i += 8)
+        for (int k = 0; k < 4; ++k) {
+          uint16_t pair;
+          std::memcpy(&pair, pixels + i + 2 * k, 2);
+          ++pairs[2 * pair + k % 2];
+        }
     } else {
       for (; i + 4 <= count; i += 4)
         for (int k = 0; k < 4; ++k) ++levels_[k][pixels[i + k]];
@@ -46,14 +45,15 @@ class Histogram {
 
   // What each level becomes: its rank among the pixels counted, as a part of 255.
   void makeTable(uint8_t (&table)[256]) {
-    for (int32_t first = 0; first < pairs_.size(); first += 256) {
-      const uint32_t* pairs = pairs_.data() + first;
+    for (int32_t other = 0; other < pairs_.size() / 512; ++other) {
+      const uint32_t* pairs = pairs_.data() + 512 * other;
       uint32_t sum = 0;
       for (int i = 0; i < 256; ++i) {
-        levels_[0][i] += pairs[i];
-        sum += pairs[i];
+        const uint32_t both = pairs[2 * i] + pairs[2 * i + 1];
+        levels_[0][i] += both;
+        sum += both;
       }
-      levels_[1][first >> 8] += sum;
+      levels_[1][other] += sum;
     }
     uint64_t counts[256];
     uint64_t total = 0;
@@ -117,7 +117,9 @@ class Histogram {
 void lookUp(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
   int64_t i = 0;
 #ifdef KIM_WIDE_TABLES
-  if (__builtin_cpu_supports("avx512vbmi")) i = lookUp64(table, in, out, count);
+  // Reading across cache lines would take twice as long.
+  for (; i < count && reinterpret_cast<uintptr_t>(in + i) % 64 != 0; ++i) out[i] = table[in[i]];
+  if (__builtin_cpu_supports("avx512vbmi")) i += lookUp64(table, in + i, out + i, count - i);
   if (count - i >= 32 && __builtin_cpu_supports("avx2"))
     i += lookUp32(table, in + i, out + i, count - i);
 #endif
