@@ -62,8 +62,7 @@ void writeRecord(benchmark::State& state) {
   qmx_DCR record;
   record.putImage(pixels.data(), width, height, qmx_RGB_BYTE_IMAGE);
   Bytes blob(2 * pixels.size());
-  for (auto _ : state)
-    benchmark::DoNotOptimize(record.write(blob.data(), unsigned(blob.size())));
+  for (auto _ : state) benchmark::DoNotOptimize(record.write(blob.data(), unsigned(blob.size())));
   count(state, pixels.size());
 }
 BENCHMARK(writeRecord);

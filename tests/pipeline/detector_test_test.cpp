@@ -1,3 +1,5 @@
+#include "pipeline/detector_test.h"
+
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -7,7 +9,6 @@
 #include "kernel/basic/object_set.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
-#include "pipeline/detector_test.h"
 #include "pipeline/module.h"
 #include "tensor/stream_forms.h"
 
