@@ -81,13 +81,13 @@ class krt_TmplArr {
   }
 
   void append(const T& element) {
-    const T value = element;  // it may live in this array
+    T value = element;  // it may live in this array
     const int32_t size = size_;
     krt_require(size < INT32_MAX);
     if (!exactSize_ && size == capacity_)
       resize(int32_t(std::min<int64_t>(std::max<int64_t>(2 * int64_t(size), 1), INT32_MAX)));
     resize(size + 1);
-    data_[size] = value;
+    data_[size] = std::move(value);
   }
 
   void append(const krt_TmplArr& other) {
