@@ -17,6 +17,6 @@ class kbs_LaneRows {
  private:
   int32_t rows_ = 0;
   int32_t length_ = 0;
-  krt_TmplArr<float>
-      lanes_;  // of rows 0 to 31 the elements 0, the elements 1 ...; then of rows 32 on
+  // Of rows 0 to 31 the elements 0, the elements 1 ...; then of rows 32 to 63, and so on.
+  krt_TmplArr<float> lanes_;
 };

@@ -4,6 +4,7 @@
 #include "kernel/basic/phase.h"
 #include "kernel/basic/value_arr.h"
 
+class kbs_ComplexArr;
 class kbs_FloatArr;
 
 template <>
@@ -43,8 +44,8 @@ class kbs_DoubleArr : public kbs_ValueArr<kbs_DoubleArr, double> {
 
   kbs_Object& copy(const kbs_Object& other) override;  // converts the other numeric arrays
   kbs_DoubleArr& operator=(const kbs_FloatArr& other);
-  void setAbs(const class kbs_ComplexArr& other);
-  void setReal(const class kbs_ComplexArr& other);
+  void setAbs(const kbs_ComplexArr& other);
+  void setReal(const kbs_ComplexArr& other);
   bool approxEqual(const kbs_DoubleArr& other) const;
 };
 

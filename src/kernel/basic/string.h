@@ -5,6 +5,7 @@
 #include <cstring>
 #include <string>
 
+#include "kernel/basic/sorted_position.h"
 #include "kernel/runtime/class_id.h"
 
 class krt_String {
@@ -63,14 +64,9 @@ class kbs_String : public krt_String {
   // Where `key` stands among sorted entries (the last of equal ones), or where it belongs.
   // `entry(i)` gives the i-th string.
   template <class Entry>
-  static int32_t sortedPosition(const krt_String& key, int32_t count, const Entry& entry);
+  static int32_t sortedPosition(const krt_String& key, int32_t count, const Entry& entry) {
+    const bool descending = count > 0 && compare(entry(count - 1), entry(0)) < 0;
+    return kbs_sortedPosition(
+        count, [&](int32_t i) { return (descending ? -1 : 1) * compare(entry(i), key); });
+  }
 };
-
-#include "kernel/basic/sorted_position.h"
-
-template <class Entry>
-int32_t kbs_String::sortedPosition(const krt_String& key, int32_t count, const Entry& entry) {
-  const bool descending = count > 0 && compare(entry(count - 1), entry(0)) < 0;
-  return kbs_sortedPosition(
-      count, [&](int32_t i) { return (descending ? -1 : 1) * compare(entry(i), key); });
-}

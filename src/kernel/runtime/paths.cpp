@@ -52,13 +52,7 @@ krt_String& krt_String::normalizePath() {
   if (!krt_isAbsolutePath(path.c_str())) path = std::string(ksm_currentDir().c_str()) + "/" + path;
   for (size_t at = 0; (at = path.find("/./", at)) != std::string::npos;) path.erase(at, 2);
   for (size_t at = 0; (at = path.find("/../", at)) != std::string::npos;) {
-    if (at == 0) {
-      krt_warning(
-          "void krt_TmplString< T >::normalizePath(): processed path contains parent directory "
-          "string '..' but parent directory cannot be determined");
-      break;
-    }
-    const size_t parent = path.rfind('/', at - 1);
+    const size_t parent = at > 0 ? path.rfind('/', at - 1) : std::string::npos;
     if (parent == std::string::npos) {
       krt_warning(
           "void krt_TmplString< T >::normalizePath(): processed path contains parent directory "
