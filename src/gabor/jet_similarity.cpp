@@ -12,7 +12,6 @@
 // and then refines it.
 #include "gabor/jet_similarity.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "gabor/phase_math.h"

@@ -63,7 +63,7 @@ TEST(Jet, HasNoDisplacementWhereItCannotBeTold) {
   EXPECT_NEAR(a.dispSimilarity(b, disp), 2 * (1 - 3.14159265 * 3.14159265 / 2), 1e-5);
   EXPECT_EQ(disp, kts_Float2DVec(0, 0));
 
-  // All the energy in one kernel, whose wave vector is only almost upright: no division by nearly 0.
+  // All the energy in one kernel, whose wave vector is only almost upright.
   for (int32_t i = 0; i < 16; ++i) {
     kgc_APhCue upright = jetOf(bankOf(1, 2), 1);
     kgc_APhCue other = upright;
@@ -170,7 +170,8 @@ TEST(JetLayout, FindsTheLevelsOfAnExplicitBank) {
   EXPECT_EQ(layout.directions, 4);
   EXPECT_FLOAT_EQ(layout.factor, 0.7071f);
   kgc_GaborParam again;
-  layout.initBank(again);
+  again.init(layout.levels, layout.directions, layout.maximum, layout.factor, layout.sigma,
+             layout.precision);
   EXPECT_TRUE(again == made);
 
   again.clear();  // keeps its numbers
