@@ -49,7 +49,7 @@ class Growth {
         best_(size_) {}
 
   void run() {
-    line();
+    lineUp();
     for (int32_t u = 0; u < size_; ++u) {
       if (labels_[u] != -1) continue;
       pictures_.forEachRival(u, graph_, [&](int32_t rival) {
@@ -67,7 +67,7 @@ class Growth {
  private:
   // Templates with a label stand first. Among equal scores the first in line wins, so the way in
   // which the others get their places matters.
-  void line() {
+  void lineUp() {
     for (int32_t i = 0; i < size_; ++i) order_[i] = i;
     for (int32_t i = 0; i < size_; ++i)
       if (labels_[i] != -1) std::swap(order_[grown_++], order_[i]);

@@ -15,8 +15,8 @@ class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
   // Set by the maker of a template; templates of different formats are not comparable. -1: none.
   virtual int32_t formatId() const { return -1; }
 
-  // The template: a flat block of 32-bit words (template_form.h). Both return the words used. Like
-  // the similarities below they are fatal for a kind of cue that doesn't offer them.
+  // The template: a flat block of 32-bit words (template_form.h). Writing and reading return how
+  // many they used. Like the similarities below, these are fatal for a kind of cue without them.
   virtual int32_t memSize() const;
   virtual int32_t memWrite(uint32_t* buffer, int32_t maxWords) const;
   virtual int32_t memRead(const uint32_t* buffer, int32_t words);

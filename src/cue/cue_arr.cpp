@@ -30,7 +30,8 @@ int32_t kvc_CueArr::memRead(const uint32_t* buffer, int32_t words) {
   krt_NestingGuard nesting(krt_Nesting::objects, kvc_MAX_TEMPLATE_DEPTH);
   const kvc_TemplateReader form(buffer, words, headerWords);
   const int32_t count = int32_t(form[2]);
-  krt_require(form.classId() == classId().id && count >= 0 && count <= (form.words() - 4) / 2);
+  krt_require(form.classId() == classId().id && count >= 0 &&
+              count <= (form.words() - headerWords) / 2);
 
   elements.clear();
   elements.setSize(count);

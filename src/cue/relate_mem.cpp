@@ -7,15 +7,17 @@ namespace {
 
 constexpr uint32_t compactCue = 0x15010;
 constexpr uint32_t cueArr = 0x15007;
+constexpr int32_t cueArrHeader = 4;  // words
 
 float relate(const kvc_TemplateReader& a, const kvc_TemplateReader& b, int32_t depth);
 
 // The best score among the elements of an array, and at least 0.
 template <class Score>
 float bestOf(const kvc_TemplateReader& array, const Score& score) {
-  float best = 0;
+  array.requireWords(cueArrHeader);
   const int32_t count = int32_t(array[2]);
-  int32_t at = 4;
+  float best = 0;
+  int32_t at = cueArrHeader;
   for (int32_t i = 0; i < count; ++i) {
     const kvc_TemplateReader element = array.contained(at);
     const float current = score(element);
@@ -27,15 +29,11 @@ float bestOf(const kvc_TemplateReader& array, const Score& score) {
 
 float relate(const kvc_TemplateReader& a, const kvc_TemplateReader& b, int32_t depth) {
   krt_require(depth < kvc_MAX_TEMPLATE_DEPTH);
-  if (a.classId() == cueArr) {
-    a.requireWords(4);
+  if (a.classId() == cueArr)
     return bestOf(a, [&](const auto& element) { return relate(element, b, depth + 1); });
-  }
   krt_require(a.classId() == compactCue);
-  if (b.classId() == cueArr) {
-    b.requireWords(4);
+  if (b.classId() == cueArr)
     return bestOf(b, [&](const auto& element) { return relate(a, element, depth + 1); });
-  }
   krt_require(b.classId() == compactCue);
   return kvc_compactRelateMem(a.form(), a.words(), b.form(), b.words(), kvc_SM_STD_FERMI_SIM);
 }

@@ -85,8 +85,9 @@ class qfr_SimilarityGraph {
 
   void findEarlier();
 
-  krt_TmplArr<krt_TmplArr<Neighbour>> blocks_;  // large ones: one growing array would be copied
-  krt_TmplArr<Row> later_;                      // again and again
-  krt_TmplArr<Neighbour> earlier_;
-  krt_TmplArr<int32_t> starts_;  // of each template's in it
+  // The later neighbours lie in large blocks: one growing array would be copied again and again.
+  krt_TmplArr<krt_TmplArr<Neighbour>> blocks_;
+  krt_TmplArr<Row> later_;
+  krt_TmplArr<Neighbour> earlier_;  // those of each template behind each other
+  krt_TmplArr<int32_t> starts_;     // of each template's in it
 };

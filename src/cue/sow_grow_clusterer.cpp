@@ -1,18 +1,9 @@
 #include "cue/sow_grow_clusterer.h"
 
-#include "cue/cluster_subset.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qfr_SowGrowClusterer, kvc_Clusterer);
 KBS_CLASS(qfr_SowGrowStampClusterer, kvc_Clusterer);
-
-template <class Self, qfr_ImageStamps stamps>
-int32_t qfr_SowGrowClustererImpl<Self, stamps>::createClusterSubSet(const kbs_ObjectArr& cues,
-                                                                    const kvc_Relator& relator,
-                                                                    int32_t count,
-                                                                    kbs_IntArr& indices) {
-  return qfr_selectSubSet(cues, relator, count, indices);
-}
 
 static void settingsFields(kbs_FieldIo& io, qfr_SowGrowSettings& settings) {
   io.bareVersion(100);

@@ -1,6 +1,7 @@
 // The clusterers of model files.
 #pragma once
 
+#include "cue/cluster_subset.h"
 #include "cue/clustering.h"
 #include "cue/sow_grow.h"
 
@@ -18,7 +19,9 @@ class qfr_SowGrowClustererImpl : public kbs_ObjectImpl<Self, kvc_Clusterer> {
     return qfr_assignClusters(settings, stamps, cues, relator, labels, threshold);
   }
   int32_t createClusterSubSet(const kbs_ObjectArr& cues, const kvc_Relator& relator, int32_t count,
-                              kbs_IntArr& indices) override;
+                              kbs_IntArr& indices) override {
+    return qfr_selectSubSet(cues, relator, count, indices);
+  }
 };
 
 class qfr_SowGrowClusterer

@@ -1,7 +1,6 @@
 #include "gabor/bunch_jet.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "cue/trafo.h"
 #include "gabor/jet_similarity.h"

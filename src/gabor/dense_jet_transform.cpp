@@ -7,6 +7,7 @@
 // the first kernel, then those of the next one. In the end every row is put into the order of jets.
 #include "gabor/dense_jet_transform.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "gabor/dense_jet_image.h"

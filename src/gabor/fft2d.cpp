@@ -15,6 +15,7 @@
 
 #include <bit>
 #include <cmath>
+#include <cstring>
 
 // Builds with the address sanitizer test the narrow version.
 #if (defined(__x86_64__) || defined(__i386__)) && !defined(__SANITIZE_ADDRESS__)

@@ -20,6 +20,7 @@
 #include <bit>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "kernel/runtime/object_class.h"
 

@@ -16,7 +16,4 @@ struct kgc_JetLayout {
   static kgc_JetLayout of(const kgc_GaborParam& bank);
 
   int64_t blockSize() const { return int64_t(levels) * directions; }  // coefficients of a jet
-  void initBank(kgc_GaborParam& bank) const {
-    bank.init(levels, directions, maximum, factor, sigma, precision);
-  }
 };

@@ -12,7 +12,6 @@
 // and then refines it.
 #include "gabor/jet_similarity.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "gabor/phase_math.h"
@@ -50,8 +49,8 @@ class LeastSquares {
   }
   void solve(kts_Float2DVec& disp) const {
     const float det = xx_ * yy_ - xy_ * xy_;
-    if (det == 0) return;  // all wave vectors lie on one line
     const float inverse = 1 / det;
+    if (!std::isfinite(inverse)) return;  // all wave vectors that count lie on one line
     disp = {(xp_ * yy_ - yp_ * xy_) * inverse, (xx_ * yp_ - xp_ * xy_) * inverse};
   }
 

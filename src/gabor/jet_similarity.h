@@ -20,7 +20,8 @@ float kgc_absProduct(const A* a, const B* b, int32_t count) {
   return sum;
 }
 
-// Scales the magnitudes of a jet to length 1; all zero stays.
+// Scales the magnitudes of a jet to length 1; all zero stays. So are the jets of images made; the
+// normalize() of a jet divides instead, which may differ in the last bit.
 template <class Coeff>
 void kgc_scaleToUnit(Coeff* coeffs, int32_t count) {
   const float squares = kgc_absProduct(coeffs, coeffs, count);

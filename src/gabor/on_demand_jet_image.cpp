@@ -1,5 +1,6 @@
 #include "gabor/on_demand_jet_image.h"
 
+#include "gabor/compact_jet_array.h"
 #include "image/pyramidal_image.h"
 #include "kernel/runtime/object_class.h"
 
@@ -39,8 +40,8 @@ kvc_CueCollection& kgc_APhSpcCueImg::cues(const kge_Cluster2D& points,
     return out;
   }
   // The other kinds take over jets in their own way.
-  static const kbs_ClassId& packed = kbs_classByName("kgc_APhCompactCueArr");
-  krt_require(out.isKindOf(packed) || out.isKindOf(kgc_AbsHomCueArr::descriptor()));
+  krt_require(out.isKindOf(kgc_APhCompactCueArr::descriptor()) ||
+              out.isKindOf(kgc_AbsHomCueArr::descriptor()));
   kgc_APhHomCueArr jets;
   fillJets(points, bank(), jets);
   out.copy(jets);

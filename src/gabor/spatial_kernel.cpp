@@ -89,7 +89,7 @@ void kgc_SpcKernel::init(const kts_Float2DVec& waveVector, float envelope, float
   krt_require(levelSize >= 1);
 
   const double reach = 0.77 * precision * std::sqrt(2 * double(sigma * sigma) / levelK.sqrNorm());
-  const int32_t fitted = reach + 1 >= levelSize ? levelSize - 1 : int32_t(reach) + 1;
+  const int32_t fitted = reach >= levelSize - 1 ? levelSize - 1 : int32_t(reach) + 1;
   const int32_t side = fitted | 1;
   kim_ComplexImage kernel(side, side);
   fillKernel(levelK, sigma, kernel);

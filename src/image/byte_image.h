@@ -9,12 +9,9 @@ class kts_VectorMap2D;
 
 class kim_ByteImage : public kim_TypedImage<kim_ByteImage, uint8_t> {
  public:
+  using kim_TypedImage::kim_TypedImage;  // (width, height, exactSize)
   kim_ByteImage() = default;
-  kim_ByteImage(int32_t width, int32_t height, bool exactSize = false)
-      : kim_TypedImage(width, height, exactSize) {}
   explicit kim_ByteImage(const kim_Image& image) { assign(image); }
-  kim_ByteImage(const kim_ByteImage&) = default;
-  kim_ByteImage& operator=(const kim_ByteImage&) = default;
 
   int32_t compressionType = kim_4x4_PATCH;  // of the binary stream form
 

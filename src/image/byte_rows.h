@@ -4,8 +4,7 @@
 
 #include "image/resample.h"
 
-// Between the columns of a row of grey (1), chroma (2) or RGB (3). `out` has whole
-// cache lines.
+// Between the columns of a row of grey (1), chroma (2) or RGB (3). `out` has whole cache lines.
 template <int32_t channels>
 void kim_mixByteColumns(const uint8_t* row, int32_t rowBytes, const kim_AxisTable& columns,
                         float* out);

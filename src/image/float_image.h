@@ -5,12 +5,9 @@
 
 class kim_FloatImage : public kim_TypedImage<kim_FloatImage, float> {
  public:
+  using kim_TypedImage::kim_TypedImage;  // (width, height, exactSize)
   kim_FloatImage() = default;
-  kim_FloatImage(int32_t width, int32_t height, bool exactSize = false)
-      : kim_TypedImage(width, height, exactSize) {}
   explicit kim_FloatImage(const kim_Image& image) { assign(image); }
-  kim_FloatImage(const kim_FloatImage&) = default;
-  kim_FloatImage& operator=(const kim_FloatImage&) = default;
 
   kim_FloatImage operator+(const kim_Image& image) const;
   kim_FloatImage operator-(const kim_Image& image) const;

@@ -108,10 +108,10 @@ struct kim_Halving {
 };
 
 // The rules of a class are derived from this, for its own type and that of a pixel. They must offer
-//   static Pixel half(Pixel a, Pixel b);                                  the mean of two
-//   neighbours static Pixel finish(float a, float b, float weightA, float weightB);  between two
-//   rows
-// and may replace any of the functions for rows. Between two columns there are floats.
+//   static Pixel half(Pixel a, Pixel b);
+//   static Pixel finish(float a, float b, float weightA, float weightB);
+// for the mean of two neighbours and for a pixel between two rows, and may replace any of the
+// functions for rows. Between two columns there are floats.
 template <class Rules, class PixelType>
 struct kim_ScalingRules {
   using Pixel = PixelType;

@@ -7,12 +7,9 @@ class kim_SegmLCByteImage;
 
 class kim_RGBByteImage : public kim_TypedImage<kim_RGBByteImage, kbs_RGB> {
  public:
+  using kim_TypedImage::kim_TypedImage;  // (width, height, exactSize)
   kim_RGBByteImage() = default;
-  kim_RGBByteImage(int32_t width, int32_t height, bool exactSize = false)
-      : kim_TypedImage(width, height, exactSize) {}
   explicit kim_RGBByteImage(const kim_Image& image) { assign(image); }
-  kim_RGBByteImage(const kim_RGBByteImage&) = default;
-  kim_RGBByteImage& operator=(const kim_RGBByteImage&) = default;
 
   // From RGB, luminance-chrominance and grey images. Sections are taken from RGB images only.
   kim_Image& assign(const kim_Image& image) override;

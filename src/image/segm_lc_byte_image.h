@@ -82,7 +82,8 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
                           kim_ResamplingKind kind);
   void copyFullResolution(const kim_Image& image, const kts_IntRect& section);
   bool shares(const kim_Image& image) const;  // a plane with it
-  int32_t sizeRatio() const;                  // that follows from the sizes
+  bool hasPairForEachPixel() const;
+  int32_t sizeRatio() const;  // that follows from the sizes
   void setGeometry(int32_t ratio, int32_t offsetX, int32_t offsetY) {
     log2SizeRatio_ = ratio;
     uvOffsetX_ = offsetX;

@@ -71,6 +71,11 @@ void kim_SegmLCByteImage::copyFullResolution(const kim_Image& image, const kts_I
   krt_fatal();
 }
 
+bool kim_SegmLCByteImage::hasPairForEachPixel() const {
+  return log2SizeRatio_ == 0 && uvOffsetX_ == 0 && uvOffsetY_ == 0 && uv_->width() == width() &&
+         uv_->height() == height();
+}
+
 kts_IntRect kim_SegmLCByteImage::scale(const kim_Image& image, const kts_IntRect& section,
                                        int32_t width, int32_t height) {
   const kts_Int2DVec size = kim_sectionSize(section);
@@ -78,34 +83,26 @@ kts_IntRect kim_SegmLCByteImage::scale(const kim_Image& image, const kts_IntRect
     setSize(0, 0);
     return section;
   }
-  const kts_IntRect cut = cutTo(image, section);
+  kts_IntRect cut = cutTo(image, section);
   if (cut.width() == width && cut.height() == height) {
     assignSection(image, section);
     return section;
   }
-  const auto* source = image.type() == kim_SEGM_LC_BYTE_IMAGE
-                           ? static_cast<const kim_SegmLCByteImage*>(&image)
-                           : nullptr;
-  const bool ready = source && !cut.isEmpty() && !shares(image) && source->log2SizeRatio_ == 0 &&
-                     source->uvOffsetX_ == 0 && source->uvOffsetY_ == 0 &&
-                     source->uv_->width() == source->width() &&
-                     source->uv_->height() == source->height();
-  if (!ready) {
-    kim_SegmLCByteImage part;
+  const kim_SegmLCByteImage* source = nullptr;
+  if (image.type() == kim_SEGM_LC_BYTE_IMAGE && !shares(image))
+    source = static_cast<const kim_SegmLCByteImage*>(&image);
+  kim_SegmLCByteImage part;
+  if (!source || !source->hasPairForEachPixel() || cut.isEmpty()) {
     part.assignSection(image, section);
-    if (part.size() == 0) {
-      setGeometry(0, 0, 0);
-      setSize(0, 0);
-      return section;
-    }
     part.setLog2SizeRatio(0, kim_BLOCK_RESAMPLING);
-    kts_IntRect covered =
-        scale(part, kts_IntRect(0, 0, part.width(), part.height()), width, height);
-    covered.vecMax += section.vecMax - kts_Int2DVec(part.width(), part.height());
-    covered.vecMin = section.vecMin;
-    return covered;
+    source = &part;
+    cut = kts_IntRect(0, 0, part.width(), part.height());
   }
   setGeometry(0, 0, 0);
+  if (cut.isEmpty()) {
+    setSize(0, 0);
+    return section;
+  }
   kts_IntRect covered = y_->scale(*source->y_, cut, width, height);
   kim_scaleSection<kim_UVScaling>(*source->uv_, cut, *uv_, width, height, std::identity());
   covered.vecMax += section.vecMax - cut.vecMax;

@@ -5,12 +5,9 @@
 
 class kim_ShortImage : public kim_TypedImage<kim_ShortImage, int16_t> {
  public:
+  using kim_TypedImage::kim_TypedImage;  // (width, height, exactSize)
   kim_ShortImage() = default;
-  kim_ShortImage(int32_t width, int32_t height, bool exactSize = false)
-      : kim_TypedImage(width, height, exactSize) {}
   explicit kim_ShortImage(const kim_Image& image) { assign(image); }
-  kim_ShortImage(const kim_ShortImage&) = default;
-  kim_ShortImage& operator=(const kim_ShortImage&) = default;
 
   // From byte, float, complex (the magnitude), RGB, luminance-chrominance, int and short images.
   kim_Image& assign(const kim_Image& image) override;

@@ -6,9 +6,7 @@
 
 class kim_UVByteImage : public kim_TypedImage<kim_UVByteImage, kbs_UV> {
  public:
-  kim_UVByteImage() = default;
-  kim_UVByteImage(int32_t width, int32_t height, bool exactSize = false)
-      : kim_TypedImage(width, height, exactSize) {}
+  using kim_TypedImage::kim_TypedImage;  // (width, height, exactSize)
 
   // An image cannot be its own source here.
   using kim_TypedImage::copy;

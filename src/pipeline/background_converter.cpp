@@ -13,7 +13,6 @@ void kpi_BckSupCnv::inProcess() {
   const krt_TmplPtr<kim_Image> image = &record_.item<kim_Image>(inImageId);
   krt_TmplPtr<kim_ImageInfo> info = krt_new<kim_ImageInfo>();
   if (inImageInfoId != kpi_UNUSED) info = &record_.item<kim_ImageInfo>(inImageInfoId);
-  const bool isDone = info->backgroundSuppression;
 
   auto& out = record_.make<kim_ByteImage>(outImageId);
   kim_ImageInfo* outInfo = nullptr;
@@ -21,7 +20,7 @@ void kpi_BckSupCnv::inProcess() {
     outInfo = &record_.make<kim_ImageInfo>(outImageInfoId);
     *outInfo = *info;
   }
-  if (actionType != kpi_ENFORCE && isDone) return;
+  if (actionType != kpi_ENFORCE && info->backgroundSuppression) return;
   backgroundSuppressor.suppress(*image, region(*image, *info), out);
   if (outInfo) outInfo->backgroundSuppression = true;
 }

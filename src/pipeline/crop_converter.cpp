@@ -20,15 +20,6 @@ namespace {
 constexpr kpi_SectionType regionSources[] = {kpi_GRAPH_BOUNDING_BOX, kpi_POI_BOUNDING_BOX,
                                              kpi_BOUNDING_BOX, kpi_WHOLE_IMAGE};
 
-kts_Float2DVec centre(const kts_FloatRect& rect) {
-  kts_Float2DVec sum = rect.vecMin + rect.vecMax;
-  return sum *= 0.5f;
-}
-
-kts_FloatRect frameOf(const kim_Image& image) {
-  return {0, 0, float(image.width()), float(image.height())};
-}
-
 // Integers are made of the corners.
 bool isReasonable(const kts_FloatRect& rect) {
   const auto reasonable = [](float v) { return v >= -1e9f && v <= 1e9f; };
@@ -62,7 +53,7 @@ bool kpi_CrpRszCnv::region(kpi_SectionType source, const Inputs& inputs, kts_Flo
   }
   if (source == kpi_BOUNDING_BOX) {
     const kts_FloatRect& box = inputs.info->boundingBox;
-    choose(centre(box), box);
+    choose(box.center(), box);
     return !box.isEmpty();
   }
   const kts_IntRect image(0, 0, imageWidth, imageHeight);
@@ -85,7 +76,7 @@ kts_FloatRect kpi_CrpRszCnv::cropFrame(const Inputs& inputs) const {
   }
 
   if (cropOnly) {
-    const kts_Float2DVec middle = centre(frame);
+    const kts_Float2DVec middle = frame.center();
     const int32_t x = krt_toInt32(double(middle.x) - width * 0.5);
     const int32_t y = krt_toInt32(double(middle.y) - height * 0.5);
     frame.set(float(x), float(y), float(double(x) + width), float(double(y) + height));
@@ -94,19 +85,19 @@ kts_FloatRect kpi_CrpRszCnv::cropFrame(const Inputs& inputs) const {
   }
   if (frame.height() <= 0) {
     krt_warning("kpi_CrpRszCnv::inProcess(): height of region of interest is zero");
-    frame.setCentered(centre(frame), 10, 10);
+    frame.setCentered(frame.center(), 10, 10);
   }
   if (frame.width() <= 0) {
     krt_warning("kpi_CrpRszCnv::inProcess(): width of region of interest is zero");
-    frame.setCentered(centre(frame), 10, 10);
+    frame.setCentered(frame.center(), 10, 10);
   }
   if (lockAspectRatio) {
     const float w = frame.width();
     const float h = frame.height();
     if (width * h > height * w)
-      frame.setCentered(centre(frame), width * h / height, h);
+      frame.setCentered(frame.center(), width * h / height, h);
     else if (height * w > width * h)
-      frame.setCentered(centre(frame), w, height * w / width);
+      frame.setCentered(frame.center(), w, height * w / width);
   }
   krt_require(isReasonable(frame));
   return frame;
@@ -119,7 +110,8 @@ void kpi_CrpRszCnv::inProcess() {
   const Inputs inputs = {&record_.item<kim_Image>(inImageId),
                          &record_.item<kim_ImageInfo>(inImageInfoId), optional(inGraphId),
                          optional(inPoiClusterId)};
-  const kts_FloatRect picture = frameOf(*inputs.image);  // which may be overwritten
+  // Taken first, since the output may overwrite the input.
+  const kts_FloatRect picture(0, 0, float(inputs.image->width()), float(inputs.image->height()));
   const kts_IntRect section = kts_IntRect().setRounded(cropFrame(inputs), 1);
 
   auto& out = record_.make<kim_ByteImage>(outImageId);

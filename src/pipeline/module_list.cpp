@@ -195,9 +195,9 @@ krt_TmplPtr<kbs_Object> kpi_ModuleList::findSharedItem(const kbs_String& name) c
   return sharedItemManager.items.elementAs<kpi_SharedItem>(index).sharedRef.object;
 }
 
-// ---- Copying. The new modules are complete before the old ones go: the source may be among them.
-// ----
+// ---- Copying ----
 
+// The new modules are complete before the old ones go: the source may be among them.
 kpi_ModuleList& kpi_ModuleList::operator=(const kpi_ModuleList& other) {
   if (this == &other) return *this;
   Modules copies;

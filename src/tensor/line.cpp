@@ -7,7 +7,7 @@
 double kts_Line::intersect(const kts_Line& other) const {
   const kts_Double2DVec normal(-other.direction.y, other.direction.x);
   const double slope = direction.dot(normal);
-  if (std::fabs(slope) < 0x1p-128) return FLT_MAX;
+  if (std::fabs(slope) < 1.0 / FLT_MAX) return FLT_MAX;
   return (other.start - start).dot(normal) / slope;
 }
 

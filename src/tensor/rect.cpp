@@ -19,11 +19,6 @@ void corners(kbs_FieldIo& io, Rect& rect) {
   io.value(rect.vecMax);
   io.text(" ");
 }
-
-kts_Float2DVec centre(const kts_FloatRect& rect) {
-  kts_Float2DVec sum = rect.vecMin + rect.vecMax;
-  return sum *= 0.5f;
-}
 }  // namespace
 
 kts_IntRect& kts_IntRect::setRounded(const kts_FloatRect& rect, int32_t mode) {
@@ -38,6 +33,11 @@ kbs_Object& kts_IntRect::copy(const kbs_Object& other) {
 }
 
 void kts_IntRect::fields(kbs_FieldIo& io) { corners(io, *this); }
+
+kts_Float2DVec kts_FloatRect::center() const {
+  kts_Float2DVec sum = vecMin + vecMax;
+  return sum *= 0.5f;
+}
 
 kts_FloatRect& kts_FloatRect::setCentered(const kts_Float2DVec& centre, float w, float h) {
   const double halfWidth = w * 0.5;
@@ -55,7 +55,7 @@ kts_FloatRect& kts_FloatRect::enlarge(float margin) {
 }
 
 kts_FloatRect kts_FloatRect::scaled(float factor) const {
-  const kts_Float2DVec c = centre(*this);
+  const kts_Float2DVec c = center();
   kts_Float2DVec toMin = vecMin - c;
   kts_Float2DVec toMax = vecMax - c;
   return {c + (toMin *= factor), c + (toMax *= factor)};
@@ -98,7 +98,7 @@ kts_Float2DAlt kts_FloatRect::altTo(const kts_FloatRect& target, int32_t altType
     default:
       krt_fatal();
   }
-  result.vec = centre(target) - result.mat.map(centre(*this));
+  result.vec = target.center() - result.mat.map(center());
   return result;
 }
 

@@ -76,6 +76,7 @@ class kts_FloatRect : public kts_Rect<kts_FloatRect, kts_Float2DVec> {
     return vecMin == rect.vecMin && vecMax == rect.vecMax;
   }
 
+  kts_Float2DVec center() const;
   kts_FloatRect& setCentered(const kts_Float2DVec& centre, float w, float h);
   // Moves every side outwards, or inwards to at most an empty rectangle.
   kts_FloatRect& enlarge(float margin);

@@ -168,7 +168,7 @@ TEST(QuantisedRelator, ComparesOnlyLikeTemplates) {
   const Template good = templateOf(quantisedCue({1, 2}));
   qqc_Relator relator;
   RelatorText{.weights = std::vector<float>(16, 1.0f), .cueFormatId = "7"}.readInto(relator);
-  EXPECT_NO_FATAL_FAILURE(relateMem(relator, good, good));
+  EXPECT_GT(relateMem(relator, good, good), 0);
   for (const auto& [word, value] : {std::pair(0, 48u), std::pair(0, 400u), std::pair(1, 0x15010u),
                                     std::pair(3, 8u), std::pair(4, 8u), std::pair(5, 5u)}) {
     Template other = good;

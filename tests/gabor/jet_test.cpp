@@ -62,6 +62,17 @@ TEST(Jet, HasNoDisplacementWhereItCannotBeTold) {
     coeff = {1, kbs_Phase(uint16_t(coeff.phase.value + 32768))};
   EXPECT_NEAR(a.dispSimilarity(b, disp), 2 * (1 - 3.14159265 * 3.14159265 / 2), 1e-5);
   EXPECT_EQ(disp, kts_Float2DVec(0, 0));
+
+  // All the energy in one kernel, whose wave vector is only almost upright.
+  for (int32_t i = 0; i < 16; ++i) {
+    kgc_APhCue upright = jetOf(bankOf(1, 2), 1);
+    kgc_APhCue other = upright;
+    upright.coeffArr[0] = {0, kbs_Phase(0)};
+    upright.coeffArr[1] = {1, kbs_Phase(uint16_t(i * 4096))};
+    other.coeffArr[1] = {1, kbs_Phase(0)};
+    upright.dispSimilarity(other, disp);
+    EXPECT_TRUE(std::isfinite(disp.norm())) << i;
+  }
 }
 
 TEST(Jet, RefusesShorterJets) {
@@ -159,7 +170,8 @@ TEST(JetLayout, FindsTheLevelsOfAnExplicitBank) {
   EXPECT_EQ(layout.directions, 4);
   EXPECT_FLOAT_EQ(layout.factor, 0.7071f);
   kgc_GaborParam again;
-  layout.initBank(again);
+  again.init(layout.levels, layout.directions, layout.maximum, layout.factor, layout.sigma,
+             layout.precision);
   EXPECT_TRUE(again == made);
 
   again.clear();  // keeps its numbers

@@ -1,33 +1,32 @@
 #include "image/byte_image.h"
 
+#include "image/abs_phase_image.h"
+#include "image/complex_image.h"
+#include "image/int_image.h"
+#include "image/rgb_byte_image.h"
+#include "image/short_image.h"
 #include "pixels.h"
 #include "recorder.h"
-
-template <class Pixel>
-struct OtherImage : kim_PixelImage<Pixel> {  // pixels without the class that owns the type
-  OtherImage(int32_t width, int32_t height) : kim_PixelImage<Pixel>(width, height) {}
-  kim_Image& assign(const kim_Image&) override { return *this; }
-};
 
 TEST(ByteImage, ConvertsWithoutClamping) {
   kim_ByteImage grey(imageOf<kim_FloatImage>(6, 1, {300, 44.9f, -1.5f, 256, -0.5f, 1e20f}));
   EXPECT_EQ(pixelsOf(grey), (std::vector<uint8_t>{44, 44, 255, 0, 0, 0}));
-  grey.assign(imageOf<OtherImage<kbs_Complex>>(1, 1, {{3, 4}}));
+  grey.assign(imageOf<kim_ComplexImage>(1, 1, {{3, 4}}));
   EXPECT_EQ(pixelsOf(grey), (std::vector<uint8_t>{5}));
-  grey.assign(imageOf<OtherImage<kbs_RGB>>(
+  grey.assign(imageOf<kim_RGBByteImage>(
       5, 1, {{255, 0, 0}, {0, 255, 0}, {0, 0, 255}, {255, 255, 255}, {128, 128, 128}}));
   EXPECT_EQ(pixelsOf(grey), (std::vector<uint8_t>{76, 150, 29, 255, 128}));
-  grey.assign(imageOf<OtherImage<int16_t>>(1, 1, {300}));
+  grey.assign(imageOf<kim_ShortImage>(1, 1, {300}));
   EXPECT_EQ(pixelsOf(grey), (std::vector<uint8_t>{44}));
-  grey.assign(imageOf<OtherImage<int32_t>>(1, 1, {-1}));
+  grey.assign(imageOf<kim_IntImage>(1, 1, {-1}));
   EXPECT_EQ(pixelsOf(grey), (std::vector<uint8_t>{255}));
-  EXPECT_FATAL(grey.assign(OtherImage<kbs_AbsPhase>(1, 1)));
+  EXPECT_FATAL(grey.assign(kim_AbsPhaseImage(1, 1)));
   EXPECT_FATAL(grey.assign(kim_UVByteImage(1, 1)));
 }
 
 TEST(ByteImage, TakesPartsAndRangesOfOtherImages) {
-  const auto complex = imageOf<OtherImage<kbs_Complex>>(1, 1, {{3, 4}});
-  const auto phase = imageOf<OtherImage<kbs_AbsPhase>>(1, 1, {{10, kbs_Phase(16384)}});
+  const auto complex = imageOf<kim_ComplexImage>(1, 1, {{3, 4}});
+  const auto phase = imageOf<kim_AbsPhaseImage>(1, 1, {{10, kbs_Phase(16384)}});
   kim_ByteImage grey;
   const struct {
     const kim_Image& image;
@@ -39,7 +38,7 @@ TEST(ByteImage, TakesPartsAndRangesOfOtherImages) {
     EXPECT_NEAR(grey.data()[0], c.expected, 1) << c.part;
   }
   EXPECT_FATAL(grey.assignComplex(complex, 4, 0, 255));
-  grey.assignRange(imageOf<OtherImage<int16_t>>(3, 1, {-100, 0, 100}), -100, 100);
+  grey.assignRange(imageOf<kim_ShortImage>(3, 1, {-100, 0, 100}), -100, 100);
   EXPECT_EQ(pixelsOf(grey), (std::vector<uint8_t>{0, 127, 255}));
 }
 
@@ -56,7 +55,7 @@ TEST(ByteImage, ComputesModulo256) {
   EXPECT_EQ(with(16, &kim_Image::multiply, byte(16)), 0);
   EXPECT_EQ(with(10, &kim_Image::add, number(2.9f)), 12);
   EXPECT_EQ(with(10, &kim_Image::multiply, number(2.55f)), 25);
-  EXPECT_EQ(with(3, &kim_Image::multiply, imageOf<OtherImage<int32_t>>(1, 1, {-1})), 253);
+  EXPECT_EQ(with(3, &kim_Image::multiply, imageOf<kim_IntImage>(1, 1, {-1})), 253);
   EXPECT_FATAL(with(1, &kim_Image::add, kim_ByteImage()));  // fewer pixels
   EXPECT_FATAL(with(1, &kim_Image::add, kim_UVByteImage(1, 1)));
 }

@@ -11,12 +11,6 @@ namespace {
 
 const auto fatal = testing::ExitedWithCode(1);
 
-kts_FloatMat identity(int32_t n) {
-  kts_FloatMat mat;
-  mat.initIdentity(n);
-  return mat;
-}
-
 // The fast paths must give the bits of the plain sums, also at their edges.
 TEST(FloatMat, ProductsAreThePlainSums) {
   std::mt19937 random(1);

@@ -33,6 +33,12 @@ inline kts_FloatMat randomMat(int32_t width, int32_t height, std::mt19937& rando
   return mat;
 }
 
+inline kts_FloatMat identity(int32_t n) {
+  kts_FloatMat mat;
+  mat.initIdentity(n);
+  return mat;
+}
+
 inline std::string textOf(const kbs_Object& object) {
   kbs_String text;
   object.writeToString(text);

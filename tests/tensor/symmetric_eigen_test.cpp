@@ -3,41 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <random>
+
+#include "tensor/make_vec.h"
 
 namespace {
 
-kts_FloatMat matrix(std::initializer_list<std::initializer_list<float>> rows) {
-  kts_FloatMat m(int32_t(rows.begin()->size()), int32_t(rows.size()));
-  int32_t i = 0;
-  for (const auto& row : rows) std::copy(row.begin(), row.end(), m[i++].begin());
-  return m;
-}
-
-kts_FloatMat randomMatrix(int32_t width, int32_t height, uint32_t seed) {
-  std::mt19937 random(seed);
-  kts_FloatMat m(width, height);
-  for (kts_FloatVec& row : m)
-    for (float& v : row) v = float(int32_t(random() % 2001) - 1000) / 1000;
-  return m;
-}
-
-// The largest difference of two matrices.
-double distance(const kts_FloatMat& a, const kts_FloatMat& b) {
-  double largest = 0;
-  for (int32_t i = 0; i < a.height(); ++i)
-    for (int32_t j = 0; j < a.width(); ++j)
-      largest = std::max(largest, std::fabs(double(a[i][j]) - b[i][j]));
-  return largest;
-}
-
-kts_FloatMat identity(int32_t n) {
-  kts_FloatMat m;
-  m.initIdentity(n);
-  return m;
-}
-
-void expectDecomposed(const kts_FloatMat& x, double tolerance) {
+void expectDecomposed(const kts_FloatMat& x, float tolerance) {
   kts_FloatMat u, w;
   kts_FloatVec sigma;
   kst_svd(x, u, sigma, w);
@@ -47,19 +18,19 @@ void expectDecomposed(const kts_FloatMat& x, double tolerance) {
   kts_FloatMat scaled = u;
   for (kts_FloatVec& row : scaled)
     for (int32_t j = 0; j < n; ++j) row[j] *= sigma[j];
-  EXPECT_LT(distance(scaled * w.transposed(), x), tolerance);
-  EXPECT_LT(distance(w.transposed() * w, identity(n)), 1e-4);
+  EXPECT_LT(largestDifference(scaled * w.transposed(), x), tolerance);
+  EXPECT_LT(largestDifference(w.transposed() * w, identity(n)), 1e-4f);
   for (int32_t j = 0; j + 1 < n; ++j) EXPECT_GE(sigma[j], sigma[j + 1] * 0.999f);
 }
 
 TEST(Svd, TakesKnownMatricesApart) {
   kts_FloatMat u, w;
   kts_FloatVec sigma;
-  kst_svd(matrix({{1, 0, 0}, {0, 3, 0}, {0, 0, 2}}), u, sigma, w);
+  kst_svd(makeMat({{1, 0, 0}, {0, 3, 0}, {0, 0, 2}}), u, sigma, w);
   for (int32_t i = 0; i < 3; ++i) EXPECT_NEAR(sigma[i], 3 - i, 1e-5);
   EXPECT_NEAR(std::fabs(w[1][0]), 1, 1e-6);
   EXPECT_NEAR(std::fabs(w[2][1]), 1, 1e-6);
-  kst_svd(matrix({{-3}}), u, sigma, w);
+  kst_svd(makeMat({{-3}}), u, sigma, w);
   EXPECT_EQ(sigma[0], 3);
   EXPECT_EQ(u[0][0] * w[0][0], -1);
   kst_svd({}, u, sigma, w);
@@ -67,19 +38,20 @@ TEST(Svd, TakesKnownMatricesApart) {
 }
 
 TEST(Svd, MultipliesBack) {
-  expectDecomposed(identity(3), 1e-5);
-  expectDecomposed(identity(12), 1e-5);
-  expectDecomposed(matrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 0}}), 1e-5);  // repeated, and one missing
-  expectDecomposed(matrix({{0, 0}, {0, 0}}), 1e-5);
-  expectDecomposed(matrix({{1, 2, 3}, {2, 4, 6}, {-1, -2, -3}}), 1e-4);
-  uint32_t seed = 1;
+  expectDecomposed(identity(3), 1e-5f);
+  expectDecomposed(identity(12), 1e-5f);
+  expectDecomposed(makeMat({{1, 0, 0}, {0, 1, 0}, {0, 0, 0}}), 1e-5f);  // repeated, and one missing
+  expectDecomposed(makeMat({{0, 0}, {0, 0}}), 1e-5f);
+  expectDecomposed(makeMat({{1, 2, 3}, {2, 4, 6}, {-1, -2, -3}}), 1e-4f);
+  std::mt19937 random(1);
   for (const int32_t width : {2, 3, 3, 3, 5, 8, 20})
     for (const int32_t height : {2, 3, 8, 30})
-      expectDecomposed(randomMatrix(width, height, ++seed), 1e-3);
+      expectDecomposed(randomMat(width, height, random), 1e-3f);
 }
 
 TEST(SymEigen, GivesThePartAskedFor) {
-  const kts_FloatMat x = randomMatrix(6, 9, 5);
+  std::mt19937 random(5);
+  const kts_FloatMat x = randomMat(6, 9, random);
   const kts_FloatMat a = x.transposed() * x;
   kts_FloatMat work = a, w;
   kts_FloatVec all;
