@@ -9,6 +9,16 @@
 
 namespace {
 
+// Bits don't lie at addresses of their own: on a bit mask the operation only warns.
+bool canDraw(const kgr_Bitmap& bitmap, const char* operation, const char* parameters) {
+  if (bitmap.bitsPerPixel >= 8) return true;
+  krt_warning("void kgr_Bitmap::%s( %s ): drawing on %i bit bitmaps not supported", operation,
+              parameters, bitmap.bitsPerPixel);
+  return false;
+}
+constexpr char shapeParameters[] =
+    "int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, uint32 fillA";
+
 template <class Pixel>
 void fillPixels(uint8_t* pixels, int64_t count, uint32_t fill) {
   const Pixel value = Pixel(fill);
@@ -82,21 +92,14 @@ void scanOval(int32_t yMin, int32_t width, int32_t height, const Row& row) {
 }  // namespace
 
 void kgr_Bitmap::drawPixel(int32_t x, int32_t y, uint32_t fill) {
-  if (bitsPerPixel < 8)
-    return krt_warning(
-        "void kgr_Bitmap::drawPixel( int32 xA, int32 yA ): "
-        "drawing on %i bit bitmaps not supported",
-        bitsPerPixel);
+  if (!canDraw(*this, "drawPixel", "int32 xA, int32 yA")) return;
   fillSpan(*this, x, x, y, fill);
 }
 
 void kgr_Bitmap::drawLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, uint32_t fill) {
   if (clipXMax == clipXMin || clipYMax == clipYMin) return;
-  if (bitsPerPixel < 8)
-    return krt_warning(
-        "void kgr_Bitmap::drawLine( int32 x1A, int32 y1A, int32 x2A, int32 y2A, uint32 fillA ): "
-        "drawing on %i bit bitmaps not supported",
-        bitsPerPixel);
+  if (!canDraw(*this, "drawLine", "int32 x1A, int32 y1A, int32 x2A, int32 y2A, uint32 fillA"))
+    return;
   if (y1 == y2) return fillSpan(*this, std::min(x1, x2), std::max(x1, x2), y1, fill);
   if (x1 == x2) return fillColumn(*this, x1, std::min(y1, y2), std::max(y1, y2), fill);
 
@@ -132,11 +135,7 @@ void kgr_Bitmap::drawLine(int32_t x1, int32_t y1, int32_t x2, int32_t y2, uint32
 
 void kgr_Bitmap::drawRect(int32_t xMin, int32_t yMin, int32_t widthOfRect, int32_t heightOfRect,
                           uint32_t fill) {
-  if (bitsPerPixel < 8)
-    return krt_warning(
-        "void kgr_Bitmap::drawRect( int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, "
-        "uint32 fillA ): drawing on %i bit bitmaps not supported",
-        bitsPerPixel);
+  if (!canDraw(*this, "drawRect", shapeParameters)) return;
   if (widthOfRect < 1 || heightOfRect < 1) return;
   const int64_t xLast = int64_t(xMin) + widthOfRect - 1;
   const int64_t yLast = int64_t(yMin) + heightOfRect - 1;
@@ -148,11 +147,7 @@ void kgr_Bitmap::drawRect(int32_t xMin, int32_t yMin, int32_t widthOfRect, int32
 
 void kgr_Bitmap::fillRect(int32_t xMin, int32_t yMin, int32_t widthOfRect, int32_t heightOfRect,
                           uint32_t fill) {
-  if (bitsPerPixel < 8)
-    return krt_warning(
-        "void kgr_Bitmap::fillRect( int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, "
-        "uint32 fillA ): drawing on %i bit bitmaps not supported",
-        bitsPerPixel);
+  if (!canDraw(*this, "fillRect", shapeParameters)) return;
   const int64_t yEnd = std::min<int64_t>(int64_t(yMin) + heightOfRect, clipYMax);
   for (int64_t y = std::max(yMin, clipYMin); y < yEnd; ++y)
     fillSpan(*this, xMin, int64_t(xMin) + widthOfRect - 1, y, fill);
@@ -160,11 +155,7 @@ void kgr_Bitmap::fillRect(int32_t xMin, int32_t yMin, int32_t widthOfRect, int32
 
 void kgr_Bitmap::drawOval(int32_t xMin, int32_t yMin, int32_t widthOfRect, int32_t heightOfRect,
                           uint32_t fill) {
-  if (bitsPerPixel < 8)
-    return krt_warning(
-        "void kgr_Bitmap::drawOval( int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, "
-        "uint32 fillA ): drawing on %i bit bitmaps not supported",
-        bitsPerPixel);
+  if (!canDraw(*this, "drawOval", shapeParameters)) return;
   const int64_t xLast = int64_t(xMin) + widthOfRect - 1;
   scanOval(yMin, widthOfRect, heightOfRect, [&](int64_t y, int64_t near, int64_t far) {
     fillSpan(*this, xMin + near, xMin + far, y, fill);
@@ -174,11 +165,7 @@ void kgr_Bitmap::drawOval(int32_t xMin, int32_t yMin, int32_t widthOfRect, int32
 
 void kgr_Bitmap::fillOval(int32_t xMin, int32_t yMin, int32_t widthOfRect, int32_t heightOfRect,
                           uint32_t fill) {
-  if (bitsPerPixel < 8)
-    return krt_warning(
-        "void kgr_Bitmap::fillOval( int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, "
-        "uint32 fillA ): drawing on %i bit bitmaps not supported",
-        bitsPerPixel);
+  if (!canDraw(*this, "fillOval", shapeParameters)) return;
   const int64_t xLast = int64_t(xMin) + widthOfRect - 1;
   scanOval(yMin, widthOfRect, heightOfRect, [&](int64_t y, int64_t near, int64_t) {
     fillSpan(*this, xMin + near, xLast - near, y, fill);

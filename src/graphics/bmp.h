@@ -10,7 +10,8 @@ class kgr_Bmp {
 
   ksm_OutStream& write(ksm_OutStream& out, const kgr_Bitmap& bitmap);
   // Gives kgr_BYTE_GRAY for a file with a grey palette of 8 bits, otherwise kgr_LONG_RGB. A file
-  // that it cannot read causes a warning and leaves the bitmap as it was.
+  // that it cannot read causes a warning and leaves the bitmap as it was; only one with another
+  // number of bits gives a black bitmap of its size.
   ksm_InStream& read(ksm_InStream& in, kgr_Bitmap& bitmap);
 
  private:

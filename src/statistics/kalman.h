@@ -48,7 +48,8 @@ class kst_Kalman : public kbs_ObjectImpl<kst_Kalman, kbs_Object> {
   void setAbsMex(const kts_FloatVec& abs, const kts_FloatMat& jacobian);  // a row for each
 
   virtual void setR(int32_t i, int32_t j, float value);  // an element of the measurement noise
-  void setMexCount(int32_t count);  // the part of R in use and written; a full one comes back
+  // The leading part of R that is in use and written. The rest is kept for a later call.
+  void setMexCount(int32_t count);
 
   int32_t stateDim() const { return initStateCov_.width(); }
   int32_t maxMexCount() const { return mexNoiseCov_.width(); }

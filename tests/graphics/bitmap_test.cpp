@@ -7,20 +7,10 @@
 
 #include "graphics/graphics.h"
 #include "kernel/basic/value_objs.h"
-#include "kernel/runtime/messages.h"
 #include "support/fingerprints.h"
+#include "support/warnings.h"
 
 namespace {
-
-std::string warnings;
-
-struct Warnings {
-  Warnings() {
-    warnings.clear();
-    krt_warningHandler = [](const char* text) { warnings += text; };
-  }
-  ~Warnings() { krt_warningHandler = nullptr; }
-};
 
 kgr_Bitmap bitmapOf(int32_t type, int32_t width, const std::vector<uint32_t>& pixels) {
   kgr_Bitmap bitmap;
@@ -181,11 +171,12 @@ TEST(Drawing, DrawsShapes) {
 }
 
 TEST(Drawing, LeavesBitMasksAlone) {
-  const Warnings guard;
+  const Warnings warnings;
   kgr_Bitmap mask = bitmapOf(kgr_BIT_MASK, 2, {0, 0});
   mask.fillRect(0, 0, 2, 1, 1);
   EXPECT_EQ(pixelsOf(mask), (Pixels{0, 0}));
-  EXPECT_EQ(warnings,
+  ASSERT_EQ(warnings.texts.size(), 1u);
+  EXPECT_EQ(warnings.texts[0],
             "void kgr_Bitmap::fillRect( int32 xMinA, int32 yMinA, int32 widthA, int32 heightA, "
             "uint32 fillA ): drawing on 1 bit bitmaps not supported");
 }

@@ -17,20 +17,10 @@
 #include "kernel/runtime/file_in_stream.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
-#include "kernel/runtime/messages.h"
 #include "support/test_files.h"
+#include "support/warnings.h"
 
 namespace {
-
-int warningCount = 0;
-
-struct Warnings {
-  Warnings() {
-    warningCount = 0;
-    krt_warningHandler = [](const char*) { ++warningCount; };
-  }
-  ~Warnings() { krt_warningHandler = nullptr; }
-};
 
 // The pictures that the files in tests/data/pictures show, 13 x 5 pixels each.
 using Scene = uint32_t (*)(uint32_t x, uint32_t y);
@@ -93,8 +83,9 @@ TEST(PictureFiles, ReadWhatOtherProgramsWrite) {
       {"grey-big-endian-libtiff.tif", kgr_BYTE_GRAY, gray},
       {"colours-big-endian-libtiff.tif", kgr_LONG_RGB, colours},
       {"colours-palette-big-endian-libtiff.tif", kgr_LONG_RGB, colours},
+      {"colours-strips-libtiff.tif", kgr_LONG_RGB, colours},
   };
-  const Warnings guard;
+  const Warnings warnings;
   for (const auto& file : files) {
     SCOPED_TRACE(file.name);
     ksm_FileInStream in(testPath(std::string("data/pictures/") + file.name).c_str(), ksm_DETECT);
@@ -102,7 +93,7 @@ TEST(PictureFiles, ReadWhatOtherProgramsWrite) {
     bitmap.read(in);
     expectSame(bitmap, bitmapOf(file.type, file.scene));
   }
-  EXPECT_EQ(warningCount, 0);
+  EXPECT_EQ(warnings.texts.size(), 0u);
 }
 
 // Damaged headers may promise gigabytes of pixels; filling them with zeros would take long.
@@ -232,11 +223,11 @@ TEST(BmpFiles, WarnAndKeepTheBitmap) {
   for (const std::string& file :
        {noBmp, longHeader, compressed, bmpHeader(2, -1, 24, 0, 54), bmpHeader(-2, 1, 24, 0, 54),
         bmpHeader(65536, 65536, 24, 0, 54)}) {
-    const Warnings guard;
+    const Warnings warnings;
     kgr_Bitmap bitmap = bitmapOf(kgr_BYTE_GRAY, gray);
     ksm_MemInStream in(file.data(), file.size(), ksm_BMP);
     bitmap.read(in);
-    EXPECT_EQ(warningCount, 1);
+    EXPECT_EQ(warnings.texts.size(), 1u);
     expectSame(bitmap, bitmapOf(kgr_BYTE_GRAY, gray));
   }
 }
@@ -252,11 +243,11 @@ TEST(PictureFiles, FillMissingRowsWithZeros) {
                {bmpHeader(2, 2, 24, 0, 54), ksm_BMP, 0},
                {bmpHeader(2, 2, 32, 0, 54) + std::string(16, 'x'), ksm_BMP, 0}};
   for (const auto& c : cases) {
-    const Warnings guard;
+    const Warnings warnings;
     kgr_Bitmap bitmap = bitmapOf(kgr_LONG_RGB, colours);
     ksm_MemInStream in(c.file.data(), c.file.size(), c.mode);
     bitmap.read(in);
-    EXPECT_EQ(warningCount, 1);
+    EXPECT_EQ(warnings.texts.size(), 1u);
     EXPECT_EQ(bitmap.pixel(0, 0), c.first);
     EXPECT_EQ(bitmap.pixel(1, 0) | bitmap.pixel(0, 1) | bitmap.pixel(1, 1), 0u);
   }
