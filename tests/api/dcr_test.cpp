@@ -19,6 +19,7 @@
 #include "kernel/basic/value_objs.h"
 #include "pipeline/common_dcr.h"
 #include "support/children.h"
+#include "support/expect_fatal.h"
 #include "tensor/rect.h"
 #include "tensor/stream_forms.h"
 

@@ -6,6 +6,7 @@
 #include "kernel/basic/object_ref.h"
 #include "pipeline/module_list.h"
 #include "pipeline/status_converter.h"
+#include "support/expect_fatal.h"
 #include "support/test_files.h"
 #include "tensor/stream_forms.h"
 

@@ -9,6 +9,7 @@
 #include "kernel/basic/random.h"
 #include "make_cues.h"
 #include "score_table.h"
+#include "support/expect_fatal.h"
 #include "tensor/scalar_map.h"
 
 namespace {
@@ -206,8 +207,7 @@ TEST(SowGrowClusterRelator, ClustersLikeThePlainSteps) {
   kbs_IntArr labels = intArr({0, -1});
   const ScoreTable apart(2);
   EXPECT_EQ(qfr_SowGrowClusterRelator().assignClusters(numberCues(2), apart, labels, NAN), 0);
-  EXPECT_EXIT(qfr_SowGrowClusterRelator().readFromString("qfr_SowGrowClusterRelator 1.00\n"),
-              testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(qfr_SowGrowClusterRelator().readFromString("qfr_SowGrowClusterRelator 1.00\n"));
 }
 
 TEST(ScalarMapRelator, CalibratesTheScore) {
@@ -251,7 +251,7 @@ TEST(FrontRelator, StandsForTheRelatorsOfItsFile) {
 
   EXPECT_FALSE(relator.usesImageStamp());
   EXPECT_EQ(relator.clusterRelator(), nullptr);
-  EXPECT_EXIT(relator.relate(cue, cue), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(relator.relate(cue, cue));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include "cue/compact_relator.h"
 #include "cue/template_form.h"
 #include "make_cues.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 
 namespace {
@@ -113,15 +114,13 @@ TEST(CompactCue, RefusesWrongTemplates) {
     form[9] = 0;
     kvc_sealTemplate(form.data(), int32_t(form.size()), 9);
     kvc_CompactCue cue;
-    EXPECT_EXIT(cue.memRead(form.data(), int32_t(form.size())), testing::ExitedWithCode(1),
-                "fatal error")
-        << what;
+    EXPECT_FATAL(cue.memRead(form.data(), int32_t(form.size()))) << what;
   }
   kvc_CompactCue cue = compactCue({1, 2}, 8);
   uint32_t buffer[20];
-  EXPECT_EXIT(cue.memWrite(buffer, cue.memSize() - 1), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(cue.similarity(compactCue({1, 2}, 8, 1)), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(cue.similarity(compactCue({1, 2, 3}, 8)), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(cue.memWrite(buffer, cue.memSize() - 1));
+  EXPECT_FATAL(cue.similarity(compactCue({1, 2}, 8, 1)));
+  EXPECT_FATAL(cue.similarity(compactCue({1, 2, 3}, 8)));
 }
 
 TEST(CompactCueRelator, ScoresAreTheSameEverywhere) {

@@ -11,6 +11,7 @@
 #include "cue/trafo.h"
 #include "kernel/basic/string.h"
 #include "make_cues.h"
+#include "support/expect_fatal.h"
 #include "tensor/float2d_vec_arr.h"
 
 namespace {
@@ -33,9 +34,8 @@ TEST(Cue, IsCreatedByClass) {
   EXPECT_TRUE(cue->isKindOf(kvc_FloatCue::descriptor()));
   EXPECT_EQ(cue->count, 1u);
   EXPECT_FALSE(cue->newTrafo(0));
-  EXPECT_EXIT(kvc_Cue::create(kvc_Relator::descriptor()), testing::ExitedWithCode(1),
-              "fatal error");
-  EXPECT_EXIT(kvc_ObjectCue().similarity(*cue), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(kvc_Cue::create(kvc_Relator::descriptor()));
+  EXPECT_FATAL(kvc_ObjectCue().similarity(*cue));
 }
 
 TEST(FloatCue, ComparesOverTheShorterVector) {
@@ -57,8 +57,7 @@ TEST(FloatCue, ComparesOverTheShorterVector) {
   floatCue({1, 2, 3}).similarityVector(floatCue({4, 5}), products);
   ASSERT_EQ(products.size(), 2);
   EXPECT_EQ(products[1], 10);
-  EXPECT_EXIT(floatCue({1}, 1).similarity(floatCue({1}, 2)), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(floatCue({1}, 1).similarity(floatCue({1}, 2)));
 }
 
 TEST(FloatCue, ReadsOldForms) {
@@ -84,8 +83,8 @@ TEST(IdCue, TakesAnyCueAndKeepsItsId) {
   other.copy(cue);
   EXPECT_EQ(other.id, 77);
   EXPECT_NE(other.cue.object, cue.cue.object);
-  EXPECT_EXIT(cue.copy(kvc_Relator()), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(kvc_IdCue().formatId(), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(cue.copy(kvc_Relator()));
+  EXPECT_FATAL(kvc_IdCue().formatId());
 }
 
 TEST(CueArr, AveragesOverTheCommonPart) {
@@ -133,9 +132,8 @@ TEST(RelateMem, TakesTheBestOfAnArray) {
   }
   const Template empty = templateOf(kvc_CueArr()), quantised = templateOf(quantisedCue({1}));
   EXPECT_EQ(kvc_relateTemplates(p.data(), empty.data()), 0);
-  EXPECT_EXIT(kvc_relateTemplates(quantised.data(), quantised.data()), testing::ExitedWithCode(1),
-              "fatal error");
-  EXPECT_EXIT(kvc_relateTemplates(p.data(), nullptr), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(kvc_relateTemplates(quantised.data(), quantised.data()));
+  EXPECT_FATAL(kvc_relateTemplates(p.data(), nullptr));
 }
 
 // An element that claims no length would be compared for ever, one inside the other without end
@@ -143,16 +141,13 @@ TEST(RelateMem, TakesTheBestOfAnArray) {
 TEST(RelateMem, EndsOnCraftedArrays) {
   const Template probe = templateOf(compactCue({1, 2}, 8));
   const Template endless = {24, 0x15007, 0x7fffffff, 0, 0, 0x15010};
-  EXPECT_EXIT(kvc_relateTemplates(endless.data(), probe.data()), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(kvc_relateTemplates(endless.data(), probe.data()));
   Template deep;
   const uint32_t depth = 200000;
   for (uint32_t left = depth; left > 0; --left) deep.insert(deep.end(), {left * 16, 0x15007, 1, 0});
   deep[deep.size() - 2] = 0;
-  EXPECT_EXIT(kvc_relateTemplates(deep.data(), probe.data()), testing::ExitedWithCode(1),
-              "fatal error");
-  EXPECT_EXIT(kvc_CueArr().memRead(deep.data(), int32_t(deep.size())), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(kvc_relateTemplates(deep.data(), probe.data()));
+  EXPECT_FATAL(kvc_CueArr().memRead(deep.data(), int32_t(deep.size())));
 }
 
 TEST(ExternalCue, IsScoredByFunctionOrRelator) {
@@ -181,7 +176,7 @@ TEST(ExternalCue, IsScoredByFunctionOrRelator) {
   kvc_ExtCue target(t.data());
   target.copy(b);
   EXPECT_EQ(target.tmpl, t.data());
-  EXPECT_EXIT(kvc_ExtCue().similarity(a), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(kvc_ExtCue().similarity(a));
 }
 
 class PlainSearcher : public kvc_Searcher {
@@ -199,15 +194,14 @@ TEST(Searcher, HasNothingToOrderByItself) {
   const std::string path = testing::TempDir() + "clusters";
   searcher.saveClusterData(path.c_str(), 3);
   searcher.loadClusterData(path.c_str());
-  EXPECT_EXIT(searcher.loadClusterData((path + "?").c_str()), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(searcher.loadClusterData((path + "?").c_str()));
 }
 
 TEST(Searcher, NoticesThatItsDataCannotBeStored) {
   struct Ordered : PlainSearcher {
     void writeClusterData(ksm_OutStream& out) const override { out.writeI32(5); }
   };
-  EXPECT_EXIT(Ordered().saveClusterData("/dev/full", 3), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(Ordered().saveClusterData("/dev/full", 3));
 }
 
 }  // namespace

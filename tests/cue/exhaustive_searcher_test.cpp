@@ -8,6 +8,7 @@
 
 #include "kernel/basic/float_arr.h"
 #include "score_table.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -54,8 +55,7 @@ TEST(ExhaustiveSearcher, ListsTheBestFirst) {
   }
   kbs_IntArr indices;
   kbs_FloatArr scores;
-  EXPECT_EXIT(qcs_Exhaustive().search(kvc_ExtCue(), 1, indices, scores), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(qcs_Exhaustive().search(kvc_ExtCue(), 1, indices, scores));
 }
 
 TEST(ExhaustiveSearcher, KeepsTheOrderOfEqualScoresInLargeGalleries) {

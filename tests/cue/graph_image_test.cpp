@@ -9,6 +9,7 @@
 #include "cue/scan_disp_relator.h"
 #include "cue/trafo.h"
 #include "geometry/cluster3d.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -77,7 +78,7 @@ TEST(CueGraph, ReadsOldForms) {
   EXPECT_TRUE(graph == other);
   other.idArr.append(6);
   EXPECT_FALSE(graph == other);
-  EXPECT_EXIT(other.newTrafo(0), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(other.newTrafo(0));
 }
 
 TEST(CueImage, CopiesTheCuesAtPoints) {
@@ -104,7 +105,7 @@ TEST(GraphImageRelator, ComparesNodeByNode) {
   EXPECT_TRUE(relator.acceptsFirst(kvc_CueGraph::descriptor()));
   EXPECT_FALSE(relator.acceptsSecond(kvc_CueGraph::descriptor()));
   EXPECT_EQ(relator.relate(*graph, *image), 0.75f);
-  EXPECT_EXIT(relator.relatePoints(points({})), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(relator.relatePoints(points({})));
 
   relator.setGraph(graph);
   relator.setImage(image);
@@ -115,8 +116,7 @@ TEST(GraphImageRelator, ComparesNodeByNode) {
   EXPECT_EQ(relator.nodeSimilarity(1, {40, 42}), 1 / 3.0f);
   EXPECT_EQ(relator.dispRelatePoints(points({}), disp, sims), 0);
   EXPECT_TRUE(std::isnan(relator.relatePoints(points({}))));
-  EXPECT_EXIT(relator.relatePoints(points({{1, 1}, {2, 2}, {3, 3}})), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(relator.relatePoints(points({{1, 1}, {2, 2}, {3, 3}})));
 
   struct First : kvc_Integrator {
     float integrate(const kbs_FloatArr& all) const override { return all[0]; }
@@ -163,7 +163,7 @@ TEST(ScanDispRelator, SearchesTheWindowRowByRow) {
   EXPECT_EQ(still.disp[0].x, 0);
   for (const float step : {0.0f, -1.0f, 1e-9f}) {
     Scanner endless({{10, 10}}, 3, step);
-    EXPECT_EXIT(endless.ask({{10, 10}}), testing::ExitedWithCode(1), "fatal error");
+    EXPECT_FATAL(endless.ask({{10, 10}}));
   }
 }
 

@@ -6,6 +6,7 @@
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "image/uv_byte_image.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -63,10 +64,9 @@ TEST(PreCue, GivesThePicturesItHas) {
   kim_Image& anyGrey = grey;
   GreyPreCue().image(anyGrey);
   EXPECT_EQ(grey.width(), 2);
-  EXPECT_EXIT(GreyPreCue().image(static_cast<kim_Image&>(chroma)), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(GreyPreCue().image(static_cast<kim_Image&>(chroma)));
   EXPECT_FALSE(BarePreCue().hasImage());
-  EXPECT_EXIT(BarePreCue().image(anyGrey), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(BarePreCue().image(anyGrey));
 }
 
 }  // namespace

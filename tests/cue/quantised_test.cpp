@@ -6,6 +6,7 @@
 #include "cue/quantizer.h"
 #include "cue/template_form.h"
 #include "make_cues.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 
 namespace {
@@ -34,9 +35,8 @@ TEST(QuantisedCue, ReadsItsTemplate) {
   announcesMore[9] = 3;
   announcesMore[10] = 0;
   kvc_sealTemplate(announcesMore.data(), int32_t(form.size()), 10);
-  EXPECT_EXIT(back.memRead(announcesMore.data(), 100), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(back.memRead(form.data(), int32_t(form.size()) - 1), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(back.memRead(announcesMore.data(), 100));
+  EXPECT_FATAL(back.memRead(form.data(), int32_t(form.size()) - 1));
 }
 
 TEST(Quantizer, CountsTheThresholdsReached) {
@@ -59,11 +59,11 @@ TEST(Quantizer, CountsTheThresholdsReached) {
   EXPECT_EQ(cue.data[1], 7);
 
   quantizer.idxArr[3] = 9;
-  EXPECT_EXIT(quantizer.quantize(values, cue), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(quantizer.quantize(values, cue));
   quantizer.idxArr[3] = 0;
   quantizer.thrArr.resize(100);
-  EXPECT_EXIT(quantizer.quantize(values, cue), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(qqc_Quantizer().quantize(values, cue), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(quantizer.quantize(values, cue));
+  EXPECT_FATAL(qqc_Quantizer().quantize(values, cue));
 }
 
 TEST(QuantisedCorrelation, MergesTheTailAndKeepsTheMean) {
@@ -173,11 +173,10 @@ TEST(QuantisedRelator, ComparesOnlyLikeTemplates) {
                                     std::pair(3, 8u), std::pair(4, 8u), std::pair(5, 5u)}) {
     Template other = good;
     other[size_t(word)] = value;
-    EXPECT_EXIT(relateMem(relator, good, other), testing::ExitedWithCode(1), "fatal error") << word;
-    EXPECT_EXIT(relateMem(relator, other, good), testing::ExitedWithCode(1), "fatal error") << word;
+    EXPECT_FATAL(relateMem(relator, good, other)) << word;
+    EXPECT_FATAL(relateMem(relator, other, good)) << word;
   }
-  EXPECT_EXIT(relator.relate(quantisedCue({1}), quantisedCue({1})), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(relator.relate(quantisedCue({1}), quantisedCue({1})));
 }
 
 TEST(QuantisedRelator, TakesAnyFractionThatMergesNothing) {
@@ -197,10 +196,9 @@ TEST(QuantisedRelator, RefusesImpossibleSettings) {
                                {.weights = weights, .bits = 8, .groupFraction = "0.5"}};
   for (const RelatorText& text : cases) {
     qqc_Relator relator;
-    EXPECT_EXIT(text.readInto(relator), testing::ExitedWithCode(1), "fatal error") << text.str();
+    EXPECT_FATAL(text.readInto(relator)) << text.str();
   }
-  EXPECT_EXIT(qqc_Relator().relate(qqc_Cue(), qqc_Cue()), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(qqc_Relator().relate(qqc_Cue(), qqc_Cue()));
 }
 
 }  // namespace

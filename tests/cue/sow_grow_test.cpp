@@ -6,6 +6,7 @@
 #include "cue/external_cue.h"
 #include "cue/sow_grow_clusterer.h"
 #include "plain_sow_grow.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -102,15 +103,12 @@ TEST(SowGrow, RefusesWhatCannotWork) {
   const kbs_ObjectArr cues = numberCues(3);
   qfr_SowGrowClusterer clusterer;
   kbs_IntArr labels = intArr({-1, -1});
-  EXPECT_EXIT(clusterer.createClusters(cues, table, labels, -1, 0), testing::ExitedWithCode(1),
-              "fatal error");
-  EXPECT_EXIT(clusterer.assignClusters(cues, table, labels, -1), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(clusterer.createClusters(cues, table, labels, -1, 0));
+  EXPECT_FATAL(clusterer.assignClusters(cues, table, labels, -1));
   labels = intArr({0, -1, -1});
   for (const int cap : {0, -2}) {
     clusterer.settings.createClustersPairsCap = clusterer.settings.assignClustersPairsCap = cap;
-    EXPECT_EXIT(clusterer.createClusters(cues, table, labels, -1, 0), testing::ExitedWithCode(1),
-                "fatal error");
+    EXPECT_FATAL(clusterer.createClusters(cues, table, labels, -1, 0));
     EXPECT_EQ(clusterer.assignClusters(cues, table, labels, -1), 0);
   }
 }
@@ -162,7 +160,7 @@ TEST(AdvancedSowGrowRelator, ClustersAlikeAndIsNeverRead) {
                       "compare to cluster norm =    qfr_SIM_NORM_MAX\n"),
             std::string::npos)
       << text.c_str();
-  EXPECT_EXIT(relator.readFromString(text), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(relator.readFromString(text));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

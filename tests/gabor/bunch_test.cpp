@@ -7,6 +7,7 @@
 #include "image/byte_image.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "make_jets.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -77,8 +78,7 @@ TEST(BunchJet, WithoutJetsScoresZero) {
   EXPECT_EQ(disp.x, 0);
   EXPECT_EQ(kgc_bunchPhaseSimilarity(bunch, jet, disp), 0);
   EXPECT_EQ(kgc_bunchPhaseSimilarityRange(kgc_APhBunchCue(), jet, 4, 8, disp), 0);
-  EXPECT_EXIT(bunchOf(jets).dispSimilarity(kgc_APhCue(), disp), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(bunchOf(jets).dispSimilarity(kgc_APhCue(), disp));
 }
 
 // As model files hold them: one array of bunches over a bank.
@@ -112,9 +112,8 @@ TEST(BunchArray, HandsOutTheBunchesOfItsNodes) {
     ASSERT_EQ(bunch.size(), jets[size_t(i)].size());
     EXPECT_NEAR(bunch.row(1)[3].abs, jets[size_t(i)].row(1)[3].abs, 1e-3);
   }
-  EXPECT_EXIT(copy.element(2), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(array.readFromString(bunchesText(jets, 1).c_str()), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(copy.element(2));
+  EXPECT_FATAL(array.readFromString(bunchesText(jets, 1).c_str()));
 }
 
 TEST(JetArrayRelator, AveragesWhatPassesTheThreshold) {
@@ -137,9 +136,8 @@ TEST(JetArrayRelator, AveragesWhatPassesTheThreshold) {
 
   kgc_APhHomCueArr fewer = randomJets(random, faceBank(4, 4), 3);
   plain.relate(fewer, jets);
-  EXPECT_EXIT(plain.relate(jets, fewer), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(plain.relate(fewer, randomJets(random, faceBank(2, 8), 4)),
-              testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(plain.relate(jets, fewer));
+  EXPECT_FATAL(plain.relate(fewer, randomJets(random, faceBank(2, 8), 4)));
 }
 
 // A picture whose jet at (i, y) is jet i of an array, moved down by y.
@@ -220,7 +218,7 @@ TEST_F(Matching, FindsHowFarEachNodeIsOff) {
   EXPECT_EQ(relator.dispRelateGraph(*graph, {}, *image, disps, sims), 0);
   kge_Cluster2D four = places(0);
   four.append({0, 0});
-  EXPECT_EXIT(relator.relateGraph(*graph, four, *image), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(relator.relateGraph(*graph, four, *image));
 }
 
 TEST_F(Matching, RemembersPlacesOfTheHeldPair) {
@@ -258,9 +256,9 @@ TEST_F(Matching, RemembersPlacesOfTheHeldPair) {
   relator.setImage(image);
   relator.dispRelateHeld(disps, sims);
   EXPECT_EQ(image->asked, 3);
-  EXPECT_EXIT(relator.nodeSimilarity(3, {0, 0}), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(relator.nodeSimilarity(-1, {0, 0}), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(relator.setGraph(krt_new<kvc_CueGraph>()), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(relator.nodeSimilarity(3, {0, 0}));
+  EXPECT_FATAL(relator.nodeSimilarity(-1, {0, 0}));
+  EXPECT_FATAL(relator.setGraph(krt_new<kvc_CueGraph>()));
 }
 
 // An image that computes its jets when asked computes only the kernels that are compared.

@@ -3,6 +3,7 @@
 #include "gabor/jet_array_relator.h"
 #include "gabor/jet_similarity.h"
 #include "make_jets.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 
 namespace {
@@ -193,12 +194,11 @@ TEST(CompactRelator, RefusesTemplatesOfAnotherLayout) {
   Template uneven = templateOf(a);
   relator.relate(a, a);
   uneven[3] = 11;  // a block size that isn't levels x directions, of jets just compared
-  EXPECT_EXIT(relator.relateMem(uneven.data(), int32_t(uneven[0]), templateOf(a).data(),
-                                int32_t(uneven[0])),
-              testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(relator.relate(a, array(3, 4, 4)), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(relator.relate(a, array(4, 3, 5)), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(relator.relate(a, kgc_APhCue()), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(relator.relateMem(uneven.data(), int32_t(uneven[0]), templateOf(a).data(),
+                                 int32_t(uneven[0])));
+  EXPECT_FATAL(relator.relate(a, array(3, 4, 4)));
+  EXPECT_FATAL(relator.relate(a, array(4, 3, 5)));
+  EXPECT_FATAL(relator.relate(a, kgc_APhCue()));
 }
 
 TEST(CompactRelator, KeepsItsWaveVectorsUntilTheLayoutChanges) {

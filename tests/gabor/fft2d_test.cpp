@@ -11,9 +11,8 @@
 #include "image/float_image.h"
 #include "image/int_image.h"
 #include "plain_fft.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
-
-#define EXPECT_FATAL(statement) EXPECT_EXIT(statement, testing::ExitedWithCode(1), "fatal error")
 
 namespace {
 

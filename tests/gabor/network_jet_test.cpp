@@ -8,6 +8,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "make_jets.h"
 #include "neuralnet/mlp_net.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -65,9 +66,9 @@ TEST_F(Networks, JudgeTheMagnitudesOfAJet) {
     EXPECT_EQ(nets.element(i).similarity(magnitudes), outputs[i]);
   }
   EXPECT_NEAR(nets.similarity(jet), (outputs[0] + outputs[1] + outputs[2]) / 3, 1e-6);
-  EXPECT_EXIT(nets.element(3), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(nets.element(0).similarity(nets), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(kgc_AbsNetCue().similarity(jet), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(nets.element(3));
+  EXPECT_FATAL(nets.element(0).similarity(nets));
+  EXPECT_FATAL(kgc_AbsNetCue().similarity(jet));
 }
 
 TEST_F(Networks, MakeOneScoreOfAGraph) {
@@ -78,11 +79,11 @@ TEST_F(Networks, MakeOneScoreOfAGraph) {
   sims[1] = 0.5f;
   EXPECT_EQ(integrator.integrate(sims), outputOf("3, -1", 0.25f, 0.5f));
   integrator.clear();
-  EXPECT_EXIT(integrator.integrate(sims), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(integrator.copy(jet), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(integrator.integrate(sims));
+  EXPECT_FATAL(integrator.copy(jet));
 
   kgc_AbsNetGraph graph;
-  EXPECT_EXIT(graph.gaborParam(), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(graph.gaborParam());
   graph.cueCollectionRef.setClone(nets);
   EXPECT_STREQ(graph.newTrafo(2)->classId().name, "kgc_AbsPyrTrf");
 }

@@ -6,6 +6,7 @@
 #include "geometry/cluster2d.h"
 #include "image/byte_image.h"
 #include "make_jets.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -60,7 +61,7 @@ TEST(CompactJets, DescribeTheBankOfTheirJets) {
   uneven.kArr.resize(11);  // no whole number of levels
   uneven.levels = uneven.directions = 0;
   const kgc_APhHomCueArr others = randomJets(random, uneven, 1);
-  EXPECT_EXIT(compactJets(others), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(compactJets(others));
 }
 
 TEST(CompactJets, TakeTheJetsOfAPicture) {
@@ -79,8 +80,8 @@ TEST(CompactJets, TakeTheJetsOfAPicture) {
   for (int32_t i = 0; i < 3; ++i) singly.setJet(i, image.cueAt(points[i]));
   EXPECT_EQ(valuesOf(direct), valuesOf(compactJets(jets)));
   EXPECT_EQ(valuesOf(direct), valuesOf(singly));
-  EXPECT_EXIT(singly.setJet(3, image.cueAt(1, 1)), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(singly.setJet(0, kgc_APhCue()), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(singly.setJet(3, image.cueAt(1, 1)));
+  EXPECT_FATAL(singly.setJet(0, kgc_APhCue()));
 }
 
 TEST(PackedJets, HaveTheirWordsInMemory) {
@@ -116,11 +117,10 @@ TEST(PackedJets, HaveTheirWordsInMemory) {
   EXPECT_EQ(templateOf(kgc_APhCompactCueArr()).size(), 12u);
   EXPECT_EQ(templateOf(kgc_APhReducedCueArr()).size(), 11u);
 
-  EXPECT_EXIT(smallBack.memRead(form.data(), 36), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(smallBack.memRead(form.data(), 36));
   const auto refuses = [&](Template damaged, size_t at, uint32_t value) {
     damaged[at] = value;
-    EXPECT_EXIT(read.memRead(damaged.data(), int32_t(damaged.size())), testing::ExitedWithCode(1),
-                "fatal error")
+    EXPECT_FATAL(read.memRead(damaged.data(), int32_t(damaged.size())))
         << "word " << at << " = " << value;
   };
   refuses(form, 0, 37);
@@ -203,7 +203,7 @@ TEST(ReducedJets, TakeMissingWordsAsZero) {
   jets.unpack(values);
   EXPECT_EQ(std::vector<int>(values.begin(), values.end()),
             (std::vector<int>{16383, -1, 3, 0, 0, 0}));
-  EXPECT_EXIT(jets.element(0), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(jets.element(0));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "geometry/cluster2d.h"
 #include "geometry/cluster3d.h"
 #include "kernel/runtime/object.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

@@ -1,6 +1,7 @@
 #include "geometry/ball_cluster2d.h"
 #include "geometry/cluster3d.h"
 #include "kernel/basic/object_ref.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

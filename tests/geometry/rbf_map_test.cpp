@@ -5,6 +5,7 @@
 #include "geometry/rbf_map2d.h"
 #include "geometry/rbf_map3d.h"
 #include "kernel/runtime/messages.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "tensor/stream_forms.h"
 

@@ -4,6 +4,7 @@
 #include "graph/graph_metric.h"
 #include "graph/master_graph.h"
 #include "graph/spatial_map.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

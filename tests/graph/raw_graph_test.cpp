@@ -3,6 +3,7 @@
 #include "graph/obj_graph.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/messages.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

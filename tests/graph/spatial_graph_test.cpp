@@ -10,6 +10,7 @@
 #include "image/float_image.h"
 #include "kernel/basic/string.h"
 #include "kernel/runtime/messages.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

@@ -7,6 +7,7 @@
 
 #include "graphics/graphics.h"
 #include "kernel/basic/value_objs.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "support/warnings.h"
 
@@ -56,8 +57,7 @@ TEST(Bitmap, RefusesShapesThatDoNotFit) {
                {6, 1, 1, 2},
                {-1, 1, 1, 2}};
   for (const auto& c : cases)
-    EXPECT_EXIT(kgr_Bitmap().create(c.type, c.width, c.height, c.exponent),
-                testing::ExitedWithCode(1), "fatal error");
+    EXPECT_FATAL(kgr_Bitmap().create(c.type, c.width, c.height, c.exponent));
 }
 
 TEST(Bitmap, WrapsPixelsWithoutOwningThem) {
@@ -230,7 +230,7 @@ TEST(Conversion, TurnsPixelsIntoOtherTypes) {
     kgr_Bitmap section = bitmapOf(c.to, 1, {0});
     const auto check = [](uint32_t expected, const auto& convert) {
       if (expected == fatal)
-        EXPECT_EXIT(convert(), testing::ExitedWithCode(1), "fatal error");
+        EXPECT_FATAL(convert());
       else
         EXPECT_EQ(convert(), expected);
     };
@@ -325,8 +325,7 @@ TEST(Sections, Interpolate) {
             (Pixels{0x0000, 0x1042}));
   EXPECT_EQ(scaled(kgr_BIT_MASK, 4, 1, bitmapOf(kgr_LONG_ARGB, 3, {0, 0x01000000, 0})),
             (Pixels{0, 0, 1, 1}));
-  EXPECT_EXIT(scaled(kgr_BYTE_GRAY, 1, 1, bitmapOf(kgr_LONG_RGB, 1, {0})),
-              testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(scaled(kgr_BYTE_GRAY, 1, 1, bitmapOf(kgr_LONG_RGB, 1, {0})));
 }
 
 TEST(Sections, HaveTheSamePixelsEverywhere) {
@@ -371,7 +370,7 @@ TEST(Graphics, PointersHoldOnlyTargets) {
   EXPECT_EQ(target->count, 2u);
   pointer.assign(nullptr);
   EXPECT_EQ(target->count, 1u);
-  EXPECT_EXIT(pointer.assign(krt_new<kbs_IntObj>(1)), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(pointer.assign(krt_new<kbs_IntObj>(1)));
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "kernel/runtime/file_in_stream.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/expect_fatal.h"
 #include "support/test_files.h"
 #include "support/warnings.h"
 
@@ -300,12 +301,10 @@ TEST(PictureFiles, RefuseWhatTheyCannotRead) {
       {"", ksm_BINARY_4},
   };
   for (size_t i = 0; i < std::size(cases); ++i)
-    EXPECT_EXIT(readBack(cases[i].file + "", cases[i].mode), testing::ExitedWithCode(1),
-                "fatal error")
-        << i;
-  EXPECT_EXIT(written(bitmapOf(kgr_LONG_ARGB, colours), ksm_TIFF), testing::ExitedWithCode(1), "");
-  EXPECT_EXIT(written(bitmapOf(kgr_LONG_ARGB, colours), ksm_PPM), testing::ExitedWithCode(1), "");
-  EXPECT_EXIT(written(bitmapOf(kgr_BIT_MASK, gray), ksm_BMP), testing::ExitedWithCode(1), "");
+    EXPECT_FATAL(readBack(cases[i].file + "", cases[i].mode)) << i;
+  EXPECT_FATAL(written(bitmapOf(kgr_LONG_ARGB, colours), ksm_TIFF));
+  EXPECT_FATAL(written(bitmapOf(kgr_LONG_ARGB, colours), ksm_PPM));
+  EXPECT_FATAL(written(bitmapOf(kgr_BIT_MASK, gray), ksm_BMP));
 }
 
 TEST(TiffFiles, TakeOneStripForAllRows) {
@@ -349,16 +348,13 @@ TEST(BitmapForms, RefuseDamagedData) {
       "kgr_Bitmap version = 1.00\nwidth = 2 height = 2 pixel type = kgr_BYTE_GRAY\n"
       "alignment exponent = 2 array = ";
   EXPECT_EQ(readBack(head + "1 2 3 4", ksm_TEXT).pixel(1, 1), 4u);
-  EXPECT_EXIT(readBack(head + "1 2 3 ", ksm_TEXT), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(readBack("kgr_Bitmap version = 1.01", ksm_TEXT), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(readBack(head + "1 2 3 ", ksm_TEXT));
+  EXPECT_FATAL(readBack("kgr_Bitmap version = 1.01", ksm_TEXT));
   const std::string binary = written(bitmapOf(kgr_LONG_RGB, colours), ksm_BINARY);
-  EXPECT_EXIT(readBack(binary.substr(0, binary.size() - 1), ksm_BINARY), testing::ExitedWithCode(1),
-              "fatal error");
-  EXPECT_EXIT(
+  EXPECT_FATAL(readBack(binary.substr(0, binary.size() - 1), ksm_BINARY));
+  EXPECT_FATAL(
       readBack(number(100, 4) + number(65536, 4) + number(65536, 4) + number(4, 4) + number(2, 4),
-               ksm_BINARY),
-      testing::ExitedWithCode(1), "fatal error");
+               ksm_BINARY));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "image/short_image.h"
 #include "pixels.h"
 #include "recorder.h"
+#include "support/expect_fatal.h"
 
 TEST(ByteImage, ConvertsWithoutClamping) {
   kim_ByteImage grey(imageOf<kim_FloatImage>(6, 1, {300, 44.9f, -1.5f, 256, -0.5f, 1e20f}));

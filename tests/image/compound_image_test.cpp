@@ -5,6 +5,7 @@
 #include "kernel/runtime/mem_out_stream.h"
 #include "pixels.h"
 #include "recorder.h"
+#include "support/expect_fatal.h"
 
 static std::pair<int32_t, int32_t> sizeOf(const kim_Image& image) {
   return {image.width(), image.height()};

@@ -3,6 +3,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "pixels.h"
+#include "support/expect_fatal.h"
 
 TEST(Image, IsMadeByTypeCode) {
   kim_ImagePtr image;

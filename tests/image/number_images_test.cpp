@@ -11,6 +11,7 @@
 #include "kernel/runtime/mem_out_stream.h"
 #include "pixels.h"
 #include "recorder.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 
 namespace {

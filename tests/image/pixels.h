@@ -40,5 +40,3 @@ inline kim_FloatImage randomFloats(int32_t width, int32_t height, uint32_t seed 
   for (int32_t i = 0; i < image.size(); ++i) image.data()[i] = float(int32_t(random())) / 65536.0f;
   return image;
 }
-
-#define EXPECT_FATAL(statement) EXPECT_EXIT(statement, testing::ExitedWithCode(1), "fatal error")

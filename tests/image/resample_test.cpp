@@ -1,5 +1,6 @@
 #include "image/byte_rows.h"
 #include "pixels.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "tensor/float2d_alt.h"
 

@@ -8,6 +8,7 @@
 #include "kernel/runtime/mem_out_stream.h"
 #include "pixels.h"
 #include "recorder.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "tensor/float2d_alt.h"
 

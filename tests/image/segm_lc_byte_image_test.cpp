@@ -4,6 +4,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "pixels.h"
+#include "support/expect_fatal.h"
 
 using Bytes = std::vector<uint8_t>;
 using Pairs = std::vector<kbs_UV>;

@@ -6,6 +6,7 @@
 #include "neuralnet/learn_param.h"
 #include "neuralnet/mlp_net.h"
 #include "neuralnet/sigmoid.h"
+#include "support/expect_fatal.h"
 #include "tensor/make_vec.h"
 #include "tensor/stream_forms.h"
 

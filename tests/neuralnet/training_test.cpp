@@ -11,6 +11,7 @@
 #include "neuralnet/learn_param.h"
 #include "neuralnet/mlp_net.h"
 #include "neuralnet/training_samples.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "tensor/make_vec.h"
 #include "tensor/stream_forms.h"

@@ -5,6 +5,7 @@
 #include "neuralnet/boosted_classifier.h"
 #include "neuralnet/fast_mlp_net.h"
 #include "neuralnet/mlp_net.h"
+#include "support/expect_fatal.h"
 #include "tensor/make_vec.h"
 
 namespace {
@@ -85,8 +86,7 @@ TEST(WeightPicture, BandsOfLayersAndCellsOfNodes) {
   fast.copy(net);
   fast.draw(fastTarget, 20, 100);
   EXPECT_EQ(*fastTarget.calls, *target.calls);
-  EXPECT_EXIT(knn_BoostedClassifier().draw(target, 0, 0), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(knn_BoostedClassifier().draw(target, 0, 0));
 }
 
 }  // namespace

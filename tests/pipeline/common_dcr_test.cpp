@@ -15,6 +15,7 @@
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
 #include "pipeline/pipeline_enums.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "kernel/basic/value_objs.h"
 #include "pipeline/affine_converter.h"
 #include "pipeline/copy_converter.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

@@ -10,6 +10,7 @@
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
 #include "pipeline/module.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

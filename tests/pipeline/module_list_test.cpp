@@ -12,6 +12,7 @@
 #include "pipeline/data_channel.h"
 #include "pipeline/general_module.h"
 #include "pipeline/status_converter.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "pipeline/background_converter.h"
 #include "pipeline/crop_converter.h"
 #include "pipeline/histogram_converter.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

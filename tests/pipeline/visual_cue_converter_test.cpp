@@ -10,6 +10,7 @@
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
 #include "kernel/runtime/module_registry.h"
+#include "support/expect_fatal.h"
 #include "tensor/stream_forms.h"
 
 namespace {

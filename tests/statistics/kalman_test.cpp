@@ -7,6 +7,7 @@
 #include "statistics/kalman_reg.h"
 #include "statistics/kalman_seq.h"
 #include "statistics/kalman_srif.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "support/warnings.h"
 #include "tensor/make_vec.h"

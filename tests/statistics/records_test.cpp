@@ -2,6 +2,7 @@
 
 #include "statistics/analysis_records.h"
 #include "statistics/linear_estimator.h"
+#include "support/expect_fatal.h"
 #include "tensor/make_vec.h"
 #include "tensor/stream_forms.h"
 

@@ -6,6 +6,7 @@
 
 #include "statistics/kernels.h"
 #include "statistics/svm_train.h"
+#include "support/expect_fatal.h"
 #include "tensor/make_vec.h"
 #include "tensor/stream_forms.h"
 

@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "stream_forms.h"
+#include "support/expect_fatal.h"
 #include "tensor/double_points.h"
 #include "tensor/float2d_vec_arr.h"
 #include "tensor/float3d_alt.h"

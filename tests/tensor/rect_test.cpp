@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "stream_forms.h"
+#include "support/expect_fatal.h"
 #include "tensor/alt_type.h"
 #include "tensor/float2d_alt.h"
 #include "tensor/line.h"

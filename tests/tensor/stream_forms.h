@@ -31,5 +31,3 @@ void expectForm(const std::string& text, T& value) {
   EXPECT_EQ(written(value), text);
   EXPECT_EQ(written(value, ksm_BINARY), binary);
 }
-
-#define EXPECT_FATAL(statement) EXPECT_EXIT(statement, testing::ExitedWithCode(1), "fatal error")

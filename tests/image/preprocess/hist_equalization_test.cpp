@@ -2,6 +2,7 @@
 
 #include "../pixels.h"
 #include "kernel/basic/string.h"
+#include "support/expect_fatal.h"
 #include "tensor/polygon.h"
 
 namespace {

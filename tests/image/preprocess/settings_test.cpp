@@ -2,6 +2,7 @@
 #include "image/preprocess/boundary_extractor.h"
 #include "image/preprocess/sep_2d_convolution.h"
 #include "kernel/basic/string.h"
+#include "support/expect_fatal.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "kernel/basic/string.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/messages.h"
+#include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "tensor/polygon.h"
 

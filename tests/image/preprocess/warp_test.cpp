@@ -5,6 +5,7 @@
 #include "../pixels.h"
 #include "image/preprocess/relative_rect.h"
 #include "plain_warp.h"
+#include "support/expect_fatal.h"
 #include "tensor/float2d_alt.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "kernel/basic/object_set.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -51,8 +52,7 @@ TEST(Containers, CloneOrShare) {
   EXPECT_EQ(selected.element(0), array.element(2));
   selected.select(selected, indices.subArray(indices, 1, 1), kbs_CLONE);
   EXPECT_EQ(at(selected, 0), 3);
-  EXPECT_EXIT(selected.select(selected, array.size() > 0 ? kbs_IntArr(1).append(9) : indices, 0),
-              testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(selected.select(selected, array.size() > 0 ? kbs_IntArr(1).append(9) : indices, 0));
 }
 
 TEST(Containers, EmptyElementsAreAKindOfNothing) {
@@ -93,8 +93,8 @@ TEST(ObjectSet, StoresIntoWhatIsThere) {
   set.remove(5);
   set.remove(5);
   EXPECT_EQ(set.size(), 0);
-  EXPECT_EXIT(set.element(5), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(shared.insertNew(5), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(set.element(5));
+  EXPECT_FATAL(shared.insertNew(5));
   // A walk by position reaches the elements whatever their ids.
   kbs_ObjectArr walked;
   walked.assign(shared, kbs_SHARE);

@@ -9,6 +9,7 @@
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/expect_fatal.h"
 #include "support/test_files.h"
 
 namespace {
@@ -85,7 +86,7 @@ TEST_F(References, OfFilesLoadOnDemand) {
   files.unloadAll(true);
   EXPECT_EQ(kbs_as<kbs_StringObj>(*files.elementPtr(0)).value, "leaf");
   EXPECT_FALSE(files[0].link.object);
-  EXPECT_EXIT(files.element(1), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(files.element(1));
   put("path/shared/gone", "");
   EXPECT_EQ(files.element(1), nullptr);
   files.resolveRefs();
@@ -130,7 +131,7 @@ TEST(ObjectRef, ReadsEveryForm) {
     EXPECT_EQ(parse(form).as<kbs_IntObj>().value, 5) << form;
   for (const char* form : {"", "kbs_Nothing 5", "kbs_ObjectRef kbs_IntObj 5", "kbs_Test 1.00",
                            "kbs_ObjectRef to kbs_ObjectRef to NULL", "kbs_ObjectRef to \"x\""})
-    EXPECT_EXIT(parse(form), testing::ExitedWithCode(1), "fatal error") << form;
+    EXPECT_FATAL(parse(form)) << form;
 }
 
 TEST(ObjectRef, BinaryForms) {
@@ -158,7 +159,7 @@ TEST(ObjectRef, NestingHasALimit) {
     return text + "NULL";
   };
   EXPECT_TRUE(parse(nested(2900)));
-  EXPECT_EXIT(parse(nested(100000)), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(parse(nested(100000)));
 }
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "kernel/basic/version.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -93,8 +94,8 @@ TEST(Version, ReadsTwoNumbersAroundThePoint) {
   EXPECT_EQ(read("2.05 "), 205);
   EXPECT_EQ(read("2.5 "), 205);
   EXPECT_EQ(read("1."), 100);
-  EXPECT_EXIT(read("1 "), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(kbs_Version(100).check(kbs_Version(101)), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(read("1 "));
+  EXPECT_FATAL(kbs_Version(100).check(kbs_Version(101)));
 }
 
 TEST(Arrays, SortWithTies) {
@@ -134,7 +135,7 @@ TEST(Arrays, SearchAndSelect) {
   EXPECT_TRUE(part.subArray(up, 9, 1) == ints({}));
   part.setRange(5, 2);
   EXPECT_TRUE(part == ints({5, 4, 3, 2}));
-  EXPECT_EXIT(part.select(up, ints({4})), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(part.select(up, ints({4})));
 }
 
 TEST(Arrays, ConvertOnCopy) {
@@ -147,8 +148,8 @@ TEST(Arrays, ConvertOnCopy) {
   kbs_Int64Obj number;
   number.copy(kbs_FloatObj(-2.9f));
   EXPECT_EQ(number.value, -2);
-  EXPECT_EXIT(floats({}).copy(whole), testing::ExitedWithCode(1), "fatal error");
-  EXPECT_EXIT(number.copy(kbs_BoolObj(true)), testing::ExitedWithCode(1), "fatal error");
+  EXPECT_FATAL(floats({}).copy(whole));
+  EXPECT_FATAL(number.copy(kbs_BoolObj(true)));
 }
 
 TEST(TmplArr, KeepsRoomUnlessExact) {
@@ -209,8 +210,7 @@ TEST(Time, LocalDateAndBack) {
     EXPECT_DOUBLE_EQ(back.seconds, seconds);
   }
   EXPECT_EQ(kbs_Time(915620400.1239).toString(), "Wed Jan  6 12:00:00.123 +0h 1999\n");
-  EXPECT_EXIT(kbs_Time(0.0).parse("Wed jan  6 12:00:00.123 +0h 1999"), testing::ExitedWithCode(1),
-              "fatal error");
+  EXPECT_FATAL(kbs_Time(0.0).parse("Wed jan  6 12:00:00.123 +0h 1999"));
   ::unsetenv("TZ");
   ::tzset();
 }

@@ -8,6 +8,7 @@
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -64,8 +65,7 @@ TEST(ObjectSet, KeepsIdsInOrder) {
 
 TEST(ObjectDeathTest, WrongClassEndsInTheOneLine) {
   kbs_IntObj number;
-  EXPECT_EXIT(number.copy(kbs_StringObj("x")), testing::ExitedWithCode(1),
-              "^Idrel Face lib fatal error, exiting...\n$");
+  EXPECT_FATAL(number.copy(kbs_StringObj("x")));
 }
 
 }  // namespace
