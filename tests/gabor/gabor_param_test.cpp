@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "kernel/basic/string.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
@@ -60,10 +61,9 @@ TEST(GaborParam, TellsWhetherAnExplicitBankGoesFromFineToCoarse) {
 
 TEST(GaborParam, RefusesWhatNoKernelCanBeMadeFrom) {
   read("0.5", "4 ( 2, 2, 2, 2 )").requireEnvelopes();
-  const auto fatal = testing::ExitedWithCode(1);
-  EXPECT_EXIT(read("0.5", "3 ( 2, 2, 2 )").requireEnvelopes(), fatal, "fatal error");
-  EXPECT_EXIT(bankOf(-2, -2), fatal, "fatal error");
-  EXPECT_EXIT(bankOf(0x40c00000, 0x40000000), fatal, "fatal error");
+  EXPECT_FATAL(read("0.5", "3 ( 2, 2, 2 )").requireEnvelopes());
+  EXPECT_FATAL(bankOf(-2, -2));
+  EXPECT_FATAL(bankOf(0x40c00000, 0x40000000));
 }
 
 }  // namespace

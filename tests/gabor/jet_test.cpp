@@ -7,10 +7,9 @@
 #include "geometry/cluster2d.h"
 #include "kernel/basic/string.h"
 #include "pictures.h"
+#include "support/expect_fatal.h"
 
 namespace {
-
-const auto fatal = testing::ExitedWithCode(1);
 
 kgc_GaborParam bankOf(int32_t levels, int32_t directions) {
   kgc_GaborParam bank;
@@ -79,12 +78,12 @@ TEST(Jet, RefusesShorterJets) {
   const kgc_APhCue jet = jetOf(bankOf(2, 4), 1);
   const kgc_APhCue shorter = jetOf(bankOf(1, 4), 1);
   kts_Float2DVec disp;
-  EXPECT_EXIT(jet.similarity(shorter), fatal, "fatal error");
-  EXPECT_EXIT(jet.dispSimilarity(shorter, disp), fatal, "fatal error");
-  EXPECT_EXIT(jet.absSimilarityRange(shorter, 2, 4), fatal, "fatal error");
+  EXPECT_FATAL(jet.similarity(shorter));
+  EXPECT_FATAL(jet.dispSimilarity(shorter, disp));
+  EXPECT_FATAL(jet.absSimilarityRange(shorter, 2, 4));
   kgc_APhCue poor = jet;
   poor.bank = shorter.bank;
-  EXPECT_EXIT(poor.dispSimilarity(jet, disp), fatal, "fatal error");
+  EXPECT_FATAL(poor.dispSimilarity(jet, disp));
 }
 
 // The picture is moved, so that no interpolation takes part in what is measured.
@@ -125,12 +124,12 @@ TEST(JetArray, HandsOutViewsOfItsRows) {
   kgc_APhHomCueArr copy = jets;
   jets.setSize(500, bank);
   EXPECT_EQ(copy.element(1).coeffArr[39], jetOf(bank, 1).coeffArr[39]);
-  EXPECT_EXIT(copy.element(3), fatal, "fatal error");
+  EXPECT_FATAL(copy.element(3));
 
   kgc_AbsHomCueArr magnitudes;
   magnitudes.copy(copy);
   EXPECT_EQ(magnitudes.row(2)[5], copy.row(2)[5].abs);
-  EXPECT_EXIT(copy.copy(magnitudes), fatal, "fatal error");
+  EXPECT_FATAL(copy.copy(magnitudes));
 }
 
 TEST(JetArray, AveragesOverTheShorterOne) {
@@ -155,7 +154,7 @@ TEST(JetArray, DoesNotReadBehindAShortTable) {
                  "levels = 1\ndirections = 2\nmaximum = 1\nfactor = 1\nsigma = 6\nprecision = 2\n"
                  "number of cues = 1000\ncue data:\nkbs_FloatArr size = 5 ( 1, 2, 3, 4, 5 )\n"));
   EXPECT_EQ(jets.element(1).coeffArr[1], 4);
-  EXPECT_EXIT(jets.element(2), fatal, "fatal error");
+  EXPECT_FATAL(jets.element(2));
 }
 
 TEST(JetLayout, FindsTheLevelsOfAnExplicitBank) {

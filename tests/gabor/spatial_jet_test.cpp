@@ -7,10 +7,9 @@
 #include "image/float_image.h"
 #include "image/pyramidal_image.h"
 #include "pictures.h"
+#include "support/expect_fatal.h"
 
 namespace {
-
-const auto fatal = testing::ExitedWithCode(1);
 
 kgc_GaborParam bankOf(int32_t levels, int32_t directions, double maximum = 1.4,
                       double factor = 0.8333, double sigma = 4.63, double precision = 6) {
@@ -119,11 +118,11 @@ TEST(SpatialKernel, OfOnePixelAnswersNothing) {
 
 TEST(SpatialKernel, RefusesWavesThatAreNone) {
   kgc_SpcKernel kernel;
-  EXPECT_EXIT(kernel.init({0, 0}, 6, 2, 512, 3), fatal, "fatal error");
-  EXPECT_EXIT(kernel.init({INFINITY, 0}, 6, 2, 512, 3), fatal, "fatal error");
-  EXPECT_EXIT(kernel.init({1, 0}, 0, 2, 512, 3), fatal, "fatal error");
-  EXPECT_EXIT(kernel.init({1, 0}, 6, NAN, 512, 3), fatal, "fatal error");
-  EXPECT_EXIT(kernel.init({0.1f, 0}, 6, 2, 7, 3), fatal, "fatal error");
+  EXPECT_FATAL(kernel.init({0, 0}, 6, 2, 512, 3));
+  EXPECT_FATAL(kernel.init({INFINITY, 0}, 6, 2, 512, 3));
+  EXPECT_FATAL(kernel.init({1, 0}, 0, 2, 512, 3));
+  EXPECT_FATAL(kernel.init({1, 0}, 6, NAN, 512, 3));
+  EXPECT_FATAL(kernel.init({0.1f, 0}, 6, 2, 7, 3));
 }
 
 TEST(OnDemandJetImage, GoesOnBeyondItsBorders) {
@@ -167,8 +166,8 @@ TEST(OnDemandJetImage, FillsEveryKindOfJetArray) {
 
 TEST(OnDemandJetImage, RefusesOtherPictures) {
   kgc_APhSpcCueImg image;
-  EXPECT_EXIT(image.cueAt(1, 1), fatal, "fatal error");
-  EXPECT_EXIT(image.setImage(kim_FloatImage(64, 64), bankOf(1, 2)), fatal, "fatal error");
+  EXPECT_FATAL(image.cueAt(1, 1));
+  EXPECT_FATAL(image.setImage(kim_FloatImage(64, 64), bankOf(1, 2)));
 }
 
 }  // namespace

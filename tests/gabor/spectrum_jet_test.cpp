@@ -10,10 +10,10 @@
 #include "geometry/cluster2d.h"
 #include "kernel/basic/string.h"
 #include "pictures.h"
+#include "support/expect_fatal.h"
 
 namespace {
 
-const auto fatal = testing::ExitedWithCode(1);
 constexpr float pi = 3.1415927f;
 
 kgc_GaborParam bankOf(int32_t levels, int32_t directions) {
@@ -178,19 +178,19 @@ TEST(PyramidJetImage, RefusesResponsesThatDoNotFit) {
     kgc_AbsPyrCueImg image;
     image.init(c.width, c.width, bankOf(1, 2));
     for (int32_t i = 0; i < 2; ++i) image.response(i).setSize(c.sides[i], c.sides[i]);
-    EXPECT_EXIT(image.finish(), fatal, "fatal error") << c.width;
+    EXPECT_FATAL(image.finish()) << c.width;
   }
   EXPECT_EQ(kgc_APhPyrCueImg().cueAt(1, 1).classId().id, kgc_APhCue::descriptor().id);
 
   kgc_GaborParam increasing;
   increasing.init(2, 2, 0.5, 2, 6, 2);
-  EXPECT_EXIT(imageOfJets<kgc_APhCue>(noise(64, 64, 1), increasing, 0), fatal, "fatal error");
+  EXPECT_FATAL(imageOfJets<kgc_APhCue>(noise(64, 64, 1), increasing, 0));
 }
 
 TEST(SpectrumTransforms, RefuseOtherPictures) {
   for (const int32_t kind : {0, 1}) {
-    EXPECT_EXIT(imageOfJets<kgc_APhCue>(noise(64, 32, 1), bankOf(1, 2), kind), fatal, "fatal");
-    EXPECT_EXIT(imageOfJets<kgc_APhCue>(noise(48, 48, 1), bankOf(1, 2), kind), fatal, "fatal");
+    EXPECT_FATAL(imageOfJets<kgc_APhCue>(noise(64, 32, 1), bankOf(1, 2), kind));
+    EXPECT_FATAL(imageOfJets<kgc_APhCue>(noise(48, 48, 1), bankOf(1, 2), kind));
   }
 }
 

@@ -2,13 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include "support/expect_fatal.h"
 #include "tensor/compact_mat.h"
 #include "tensor/float_alt.h"
 #include "tensor/make_vec.h"
 
 namespace {
-
-const auto fatal = testing::ExitedWithCode(1);
 
 // Value i at the top of 16 bits, taken bit by bit.
 int16_t storedValue(const kts_CompactVec& vec, int32_t i) {
@@ -87,9 +86,9 @@ TEST(CompactVec, LongSumsDoNotOverflow) {
 
 TEST(CompactVec, RefusesWhatDoesNotFit) {
   const kts_FloatVec x = makeVec({1, 2});
-  EXPECT_EXIT(kts_CompactVec(x, 1), fatal, "fatal error");
-  EXPECT_EXIT(kts_CompactVec(x, 17), fatal, "fatal error");
-  EXPECT_EXIT(kts_CompactVec(x, 8).dot(kts_CompactVec(makeVec({1}), 8)), fatal, "fatal error");
+  EXPECT_FATAL(kts_CompactVec(x, 1));
+  EXPECT_FATAL(kts_CompactVec(x, 17));
+  EXPECT_FATAL(kts_CompactVec(x, 8).dot(kts_CompactVec(makeVec({1}), 8)));
   kts_CompactVec vec;
   for (const char* text : {"kts_CompactVec 1.00 size = 3 bits = 8 bwd factor = 1 data arr = "
                            "kbs_ShortArr size = 1 ( 5 )",
@@ -97,7 +96,7 @@ TEST(CompactVec, RefusesWhatDoesNotFit) {
                            "kbs_ShortArr size = 2 ( 5, 0 )",
                            "kts_CompactVec 1.00 size = -1 bits = 8 bwd factor = 1 data arr = "
                            "kbs_ShortArr size = 1 ( 5 )"})
-    EXPECT_EXIT(vec.readFromString(text), fatal, "fatal error") << text;
+    EXPECT_FATAL(vec.readFromString(text)) << text;
 }
 
 std::string matrixText(const char* offsets) {
@@ -112,7 +111,7 @@ TEST(CompactMat, MapsWindowsOfTheInput) {
   alt.mat.readFromString(matrixText("1, 0").c_str());
   alt.vec = makeVec({10, 20});
   EXPECT_TRUE(alt.map(makeVec({1, 2, 3})).approxEqual(makeVec({270, 147})));
-  EXPECT_EXIT(alt.map(makeVec({1, 2})), fatal, "fatal error");
+  EXPECT_FATAL(alt.map(makeVec({1, 2})));
   kts_FloatAlt dense;
   dense.copy(alt);
   EXPECT_TRUE(dense.mat.approxEqual(makeMat({{0, 127, 2}, {127, 0, 0}})));
@@ -126,7 +125,7 @@ TEST(CompactMat, AWindowOutsideTheInputIsFatal) {
   for (const char* offsets : {"2, 0", "-1, 0", "1, 3"}) {
     kts_CompactMat mat;
     mat.readFromString(matrixText(offsets).c_str());
-    EXPECT_EXIT(mat.map(makeVec({1, 2, 3})), fatal, "fatal error") << offsets;
+    EXPECT_FATAL(mat.map(makeVec({1, 2, 3}))) << offsets;
   }
 }
 

@@ -3,13 +3,12 @@
 #include "kernel/basic/dot_product.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/expect_fatal.h"
 #include "tensor/double_mat.h"
 #include "tensor/float_alt.h"
 #include "tensor/make_vec.h"
 
 namespace {
-
-const auto fatal = testing::ExitedWithCode(1);
 
 // The fast paths must give the bits of the plain sums, also at their edges.
 TEST(FloatMat, ProductsAreThePlainSums) {
@@ -69,12 +68,12 @@ TEST(FloatMat, ASingularMatrixIsReportedAndKept) {
 
 TEST(FloatMat, OperandsMustReachFarEnough) {
   const kts_FloatMat a = makeMat({{1, 2}, {3, 4}});
-  EXPECT_EXIT(a * makeVec({1}), fatal, "fatal error");
-  EXPECT_EXIT(a * makeMat({{1, 2}}), fatal, "fatal error");
-  EXPECT_EXIT(a + makeMat({{1, 2}}), fatal, "fatal error");
-  EXPECT_EXIT(a.column(2), fatal, "fatal error");
-  EXPECT_EXIT(makeMat({{1, 2}}).inverse(), fatal, "fatal error");
-  EXPECT_EXIT(a.solve(makeVec({1})), fatal, "fatal error");
+  EXPECT_FATAL(a * makeVec({1}));
+  EXPECT_FATAL(a * makeMat({{1, 2}}));
+  EXPECT_FATAL(a + makeMat({{1, 2}}));
+  EXPECT_FATAL(a.column(2));
+  EXPECT_FATAL(makeMat({{1, 2}}).inverse());
+  EXPECT_FATAL(a.solve(makeVec({1})));
   EXPECT_EQ((a * makeVec({1, 1, 9}))[1], 7);  // a longer one is allowed
 }
 
@@ -85,9 +84,9 @@ TEST(FloatMat, ReadsBothFormsAndOnlyRectangles) {
   EXPECT_EQ(textOf(back), textOf(mat));
   back.readFromString("size = 1 ( kts_FloatVec size = 2 ( 1, 2 ) )");
   EXPECT_TRUE(back.approxEqual(makeMat({{1, 2}})));
-  EXPECT_EXIT(back.readFromString("size = 2 ( kts_FloatVec size = 2 ( 1, 2 ), kts_FloatVec size = "
-                                  "1 ( 1 ) )"),
-              fatal, "fatal error");
+  EXPECT_FATAL(
+      back.readFromString("size = 2 ( kts_FloatVec size = 2 ( 1, 2 ), kts_FloatVec size = "
+                          "1 ( 1 ) )"));
 
   ksm_MemOutStream out(ksm_BINARY);
   mat.write(out);
@@ -166,7 +165,7 @@ TEST(FloatMat, HouseholderReflectsAColumn) {
   kts_FloatMat zero = makeMat({{1, 0}, {2, 0}});
   zero.householder(1, 0, u, w);
   EXPECT_EQ(u.height(), 0);
-  EXPECT_EXIT(zero.householder(2, 0, u, w), fatal, "fatal error");
+  EXPECT_FATAL(zero.householder(2, 0, u, w));
 }
 
 TEST(FloatAlt, MapsAndStreams) {
@@ -190,9 +189,9 @@ TEST(FloatAlt, MapsAndStreams) {
   EXPECT_TRUE(back == static_cast<const kbs_Object&>(alt));
   back.vec[0] = 7;
   EXPECT_FALSE(back == static_cast<const kbs_Object&>(alt));
-  EXPECT_EXIT(back.readFromString("kts_FloatAlt 1.006 mat = size = 0 ( ) vec = kts_FloatVec size = "
-                                  "0 ( )"),
-              fatal, "fatal error");
+  EXPECT_FATAL(
+      back.readFromString("kts_FloatAlt 1.006 mat = size = 0 ( ) vec = kts_FloatVec size = "
+                          "0 ( )"));
 }
 
 }  // namespace

@@ -2,13 +2,12 @@
 
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/expect_fatal.h"
 #include "tensor/complex_vec.h"
 #include "tensor/double_vec.h"
 #include "tensor/make_vec.h"
 
 namespace {
-
-const auto fatal = testing::ExitedWithCode(1);
 
 TEST(FloatVec, AnEmptyOperandCountsAsZero) {
   const kts_FloatVec a = makeVec({1, 0, -2}), none;
@@ -18,7 +17,7 @@ TEST(FloatVec, AnEmptyOperandCountsAsZero) {
   EXPECT_EQ(textOf(a - none), textOf(a));
   EXPECT_EQ(textOf(none - a), "kts_FloatVec size = 3 ( -1, -0, 2 )");
   EXPECT_EQ(textOf(2 * a), "kts_FloatVec size = 3 ( 2, 0, -4 )");
-  EXPECT_EXIT(a + makeVec({1, 2}), fatal, "fatal error");
+  EXPECT_FATAL(a + makeVec({1, 2}));
 }
 
 TEST(FloatVec, PartsAreClipped) {
@@ -58,7 +57,7 @@ TEST(FloatVec, CopiesTheOtherKindsOfVectors) {
   EXPECT_EQ(kts_FloatVec(doubles)[0], 2.5f);
   EXPECT_EQ(kts_FloatVec(complex)[0], 5);
   EXPECT_EQ(kts_FloatVec(phases)[0], 2);
-  EXPECT_EXIT(kts_FloatVec(kts_FloatMat(1, 1)), fatal, "fatal error");
+  EXPECT_FATAL(kts_FloatVec(kts_FloatMat(1, 1)));
 }
 
 TEST(FloatVecArr, WritesAndReadsItsRows) {
@@ -89,8 +88,8 @@ TEST(FloatVecArr, RefusesNewerVersionsAndImpossibleCounts) {
                            "kts_FloatVecArr kts_FloatVecArr version =1.00 size = 0 ( )",
                            "kts_FloatVecArr kts_FloatVecArr version = 1.00 size = 99999999 ( )",
                            "kts_FloatVecArr kts_FloatVecArr version = 1.00 size = -1 ( )"})
-    EXPECT_EXIT(array.readFromString(text), fatal, "fatal error") << text;
-  EXPECT_EXIT(array.map(makeVec({1})), fatal, "fatal error");
+    EXPECT_FATAL(array.readFromString(text)) << text;
+  EXPECT_FATAL(array.map(makeVec({1})));
 }
 
 }  // namespace

@@ -2,12 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "support/expect_fatal.h"
 #include "tensor/float_alt.h"
 #include "tensor/make_vec.h"
 
 namespace {
-
-const auto fatal = testing::ExitedWithCode(1);
 
 TEST(SparseMat, DropsTheZeroEndsOfRows) {
   kts_SparseMat sparse;
@@ -23,7 +22,7 @@ TEST(SparseMat, DropsTheZeroEndsOfRows) {
   kts_FloatMat dense;
   dense.copy(sparse);
   EXPECT_TRUE(dense.approxEqual(makeMat({{0, 0, 3, 4, 0}, {0, 2, 1e-9f, 2, 0}, {0, 0, 0, 0, 0}})));
-  EXPECT_EXIT(sparse.copy(makeMat({{1, 2}, {1}})), fatal, "fatal error");
+  EXPECT_FATAL(sparse.copy(makeMat({{1, 2}, {1}})));
 }
 
 TEST(SparseMat, MapsLikeTheDenseMatrix) {
@@ -39,9 +38,9 @@ TEST(SparseMat, MapsLikeTheDenseMatrix) {
   sparse.copy(dense);
   const kts_FloatVec x = randomVec(60, random);
   EXPECT_EQ(textOf(sparse.map(x)), textOf(dense.map(x)));
-  EXPECT_EXIT(sparse.map(makeVec({1})), fatal, "fatal error");
+  EXPECT_FATAL(sparse.map(makeVec({1})));
   sparse.mat.offsArr[20] = 59;
-  EXPECT_EXIT(sparse.map(x), fatal, "fatal error");
+  EXPECT_FATAL(sparse.map(x));
 }
 
 }  // namespace

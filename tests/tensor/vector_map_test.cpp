@@ -7,6 +7,7 @@
 #include "kernel/basic/object_set.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "support/expect_fatal.h"
 #include "support/test_files.h"
 #include "tensor/alt_type.h"
 #include "tensor/float2d_alt.h"
@@ -16,8 +17,6 @@
 #include "tensor/vector_map_arr.h"
 
 namespace {
-
-const auto fatal = testing::ExitedWithCode(1);
 
 TEST(VectorMapArr, AppliesItsMapsInOrder) {
   kts_FloatAlt shift;
@@ -43,13 +42,13 @@ TEST(VectorMapArr, AppliesItsMapsInOrder) {
 
 TEST(VectorMapArr, HoldsOnlyMaps) {
   kts_VectorMapArr chain;
-  EXPECT_EXIT(chain.copy(makeVec({1})), fatal, "fatal error");
+  EXPECT_FATAL(chain.copy(makeVec({1})));
   kbs_ObjectArr others;
   others.appendEmpty().setClone(makeVec({1}));
   chain.copy(others);
-  EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
+  EXPECT_FATAL(chain.map(makeVec({1})));
   chain.mapArrRef.setClone(makeVec({1}));
-  EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
+  EXPECT_FATAL(chain.map(makeVec({1})));
 }
 
 TEST(VectorMapArr, EndsWhenItHoldsItselfThroughAFile) {
@@ -58,7 +57,7 @@ TEST(VectorMapArr, EndsWhenItHoldsItselfThroughAFile) {
             "kts_VectorMapArr 1.00 map arr ref = kbs_ObjectFList \"" + name + "\" end_of_list");
   kts_VectorMapArr chain;
   chain.readFromFile(name.c_str());
-  EXPECT_EXIT(chain.map(makeVec({1})), fatal, "fatal error");
+  EXPECT_FATAL(chain.map(makeVec({1})));
   std::filesystem::remove(name);
 }
 
@@ -78,8 +77,8 @@ TEST(AltType, StandsAsItsWholeName) {
   kts_readAltType(in, type);
   EXPECT_EQ(type, 8);
   ksm_MemInStream cut(out.data(), out.size() - 1, ksm_TEXT);
-  EXPECT_EXIT(kts_readAltType(cut, type), fatal, "fatal error");
-  EXPECT_EXIT(kts_writeAltType(out, 0), fatal, "fatal error");
+  EXPECT_FATAL(kts_readAltType(cut, type));
+  EXPECT_FATAL(kts_writeAltType(out, 0));
 }
 
 }  // namespace

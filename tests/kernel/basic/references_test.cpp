@@ -111,15 +111,14 @@ TEST_F(References, PlainListsOfFileNames) {
 }
 
 TEST_F(References, ThatCannotBeFollowed) {
-  const auto ends = testing::ExitedWithCode(1);
   put("model/self", "\"./self\"");
   put("self.lst", folder + "/self.lst\n");
   put("model/empty", "");
-  EXPECT_EXIT(load("model/self"), ends, "fatal error");
-  EXPECT_EXIT(load("model/empty"), ends, "fatal error");
-  EXPECT_EXIT(load("model/missing"), ends, "fatal error");
-  EXPECT_EXIT(fileList("self.lst").resolveRefs(), ends, "fatal error");
-  EXPECT_EXIT(kbs_ObjectFList().deepCopy(fileList("self.lst")), ends, "fatal error");
+  EXPECT_FATAL(load("model/self"));
+  EXPECT_FATAL(load("model/empty"));
+  EXPECT_FATAL(load("model/missing"));
+  EXPECT_FATAL(fileList("self.lst").resolveRefs());
+  EXPECT_FATAL(kbs_ObjectFList().deepCopy(fileList("self.lst")));
 }
 
 TEST(ObjectRef, ReadsEveryForm) {

@@ -12,6 +12,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "kernel/runtime/proxy_streams.h"
+#include "support/expect_fatal.h"
 #include "support/test_files.h"
 
 namespace {
@@ -249,18 +250,17 @@ TEST(TextReads, KeywordsAndWords) {
 }
 
 TEST(TextReadsDeathTest, WhatCannotBeRead) {
-  const auto ends = testing::ExitedWithCode(1);
   const auto text = [](const char* data) {
     return krt_new<ksm_MemInStream>(data, std::strlen(data), ksm_TEXT);
   };
   bool flag;
   int32_t number;
-  EXPECT_EXIT(text("True")->readBool(flag), ends, "fatal error");
-  EXPECT_EXIT(text("")->readBool(flag), ends, "fatal error");
-  EXPECT_EXIT(text("version  =")->expectKeyword("version ="), ends, "fatal error");
-  EXPECT_EXIT(ksm_MemInStream("abc", 3, ksm_BINARY).readI32(number), ends, "fatal error");
-  EXPECT_EXIT(text("-1")->readCount(1), ends, "fatal error");
-  EXPECT_EXIT(text("1000 ( 1 )")->readCount(1), ends, "fatal error");
+  EXPECT_FATAL(text("True")->readBool(flag));
+  EXPECT_FATAL(text("")->readBool(flag));
+  EXPECT_FATAL(text("version  =")->expectKeyword("version ="));
+  EXPECT_FATAL(ksm_MemInStream("abc", 3, ksm_BINARY).readI32(number));
+  EXPECT_FATAL(text("-1")->readCount(1));
+  EXPECT_FATAL(text("1000 ( 1 )")->readCount(1));
 }
 
 TEST(OutStreams, TextAndBinaryForms) {
@@ -301,14 +301,13 @@ TEST(OutStreams, FileKeepsWhatIsNotOverwritten) {
 }
 
 TEST(OutStreamsDeathTest, WhatCannotBeStored) {
-  const auto ends = testing::ExitedWithCode(1);
   kbs_FloatArr array(10);
-  EXPECT_EXIT(array.writeToFile("/dev/full", ksm_BINARY), ends, "fatal error");
-  EXPECT_EXIT(array.writeToFile("/no/such/folder/x", ksm_BINARY), ends, "fatal error");
+  EXPECT_FATAL(array.writeToFile("/dev/full", ksm_BINARY));
+  EXPECT_FATAL(array.writeToFile("/no/such/folder/x", ksm_BINARY));
   char small[10];
   ksm_MemOutStream fixed(small, 10, ksm_BINARY);
   fixed.writeExact("0123456789", 1, 10);
-  EXPECT_EXIT(fixed.put('x'), ends, "fatal error");
+  EXPECT_FATAL(fixed.put('x'));
 }
 
 }  // namespace
