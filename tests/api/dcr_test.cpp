@@ -172,8 +172,8 @@ TEST(Record, ShowsWhatModulesFound) {
   EXPECT_FALSE(record.getPoseAngles(&x, &y, &z));
   EXPECT_NEAR(x, 10, 1e-3);
   pose.append(3);
-  EXPECT_TRUE(record.getPoseAngles(nullptr, nullptr, &z));
-  EXPECT_EQ(z, 3);
+  EXPECT_TRUE(record.getPoseAngles(&x, &y, &z));
+  EXPECT_EQ(kts_Float3DVec(x, y, z), kts_Float3DVec(1, 2, 3));
 
   items.make<kbs_ObjectSet>(kpi_CLASS_INFO).set(2, kbs_FloatObj(0.75f));
   items.make<kbs_FloatObj>(kpi_AGE).value = 33;

@@ -83,6 +83,8 @@ void expectGroups() {
   std::vector<Label> labels(5, -1);
   EXPECT_EQ(relator.createClusters(templates, labels.data(), 5, 0.7f, 0, nullptr, nullptr), 2);
   EXPECT_EQ(labels, std::vector<Label>({0, 0, 1, 0, 1}));
+  labels.assign(5, -1);
+  EXPECT_EQ(relator.createClusters(templates, labels.data(), 5, 0.7f, 2, nullptr, nullptr), 3);
   labels = {3, -1, 6, -1, 6};
   EXPECT_EQ(relator.assignClusters(templates, labels.data(), 5, 0.7f, nullptr, nullptr), 2);
   EXPECT_EQ(labels, std::vector<Label>({3, 3, 6, 3, 6}));

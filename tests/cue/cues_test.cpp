@@ -123,7 +123,7 @@ TEST(RelateMem, TakesTheBestOfAnArray) {
   const Template p = templateOf(probe);
   const float best = good.similarity(probe);
   ASSERT_GT(best, bad.similarity(probe));
-  const kvc_CueArr pair = cueArr({kbs_ObjectRef(bad), kbs_ObjectRef(good)});
+  const kvc_CueArr pair = cueArr({kbs_ObjectRef(good), kbs_ObjectRef(bad)});
   const kvc_CueArr nested = cueArr({kbs_ObjectRef(bad), kbs_ObjectRef(pair)});
   for (const kvc_CueArr& arr : {pair, nested}) {
     const Template a = templateOf(arr);

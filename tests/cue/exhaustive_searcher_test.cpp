@@ -60,10 +60,10 @@ TEST(ExhaustiveSearcher, ListsTheBestFirst) {
 
 TEST(ExhaustiveSearcher, KeepsTheOrderOfEqualScoresInLargeGalleries) {
   std::mt19937 random(5);
-  for (const int n : {1, 10, 300, 5000}) {
+  for (const int n : {1, 10, 300, 2000, 5000}) {
     std::vector<float> own(5000);
     for (size_t i = 0; i < own.size(); ++i)
-      own[i] = float(random() % 100) + (n == 10 ? float(i / 100) : 0);
+      own[i] = float(random() % (n == 2000 ? 100000 : 100)) + (n == 10 ? float(i / 100) : 0);
     Gallery gallery(own);
     ASSERT_EQ(gallery.search(n), n);
     std::vector<int> order(own.size());

@@ -157,6 +157,12 @@ TEST(ScanDispRelator, SearchesTheWindowRowByRow) {
   EXPECT_EQ(scanner.disp[0].x, 0.5f);
   EXPECT_EQ(scanner.disp[0].y, 0.5f);
 
+  // Among places just as good a node stays where it is.
+  Scanner between({{20.5f, 20}});
+  between.ask({{20.5f, 20}});
+  EXPECT_EQ(between.sims[0], 1 / 1.5f);
+  EXPECT_EQ(between.disp[0].y, 0);
+
   Scanner still({{10, 10}}, 0);
   still.ask({{10, 10}});
   EXPECT_EQ(still.image->asked.size(), 1u);
@@ -174,8 +180,10 @@ TEST(ScanDispRelator, RemembersTheLastWindow) {
   EXPECT_EQ(scanner.image->asked.size(), 20u);
   EXPECT_EQ(scanner.ask({{10.2f, 10.2f}, {39, 39}}), score);
   EXPECT_EQ(scanner.image->asked.size(), 0u);
-  scanner.ask({{11.2f, 10.2f}});
-  EXPECT_EQ(scanner.image->asked.size(), 4u);
+  for (const kts_Float2DVec place : {kts_Float2DVec(11.2f, 10.2f), kts_Float2DVec(11.2f, 11.2f)}) {
+    scanner.ask({place});
+    EXPECT_EQ(scanner.image->asked.size(), 4u);
+  }
   // The window that was built for the first node has not touched the second one's.
   scanner.ask({{11.2f, 10.2f}, {40, 39}});
   const float cached = scanner.sims[1];

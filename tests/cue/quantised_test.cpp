@@ -113,8 +113,8 @@ TEST(QuantisedRelator, CorrelatesCodesAroundZero) {
   EXPECT_EQ(relator.relate(high, low), -450);
   EXPECT_EQ(relateMem(relator, templateOf(high), templateOf(low)), -450);
 
-  RelatorText{.weights = {0, 2, 0, 2, 0, 2, 0, 2}, .unbiasExp = "0"}.readInto(relator);
-  EXPECT_EQ(relator.rawRelate(high, high), 450);
+  RelatorText{.weights = {0, 4, 0, 4, 0, 4, 0, 4}, .unbiasExp = "0"}.readInto(relator);
+  EXPECT_EQ(relator.rawRelate(high, high), 900);
 }
 
 // Scores are compared with trained thresholds, whatever the machine.
@@ -176,6 +176,8 @@ TEST(QuantisedRelator, ComparesOnlyLikeTemplates) {
     EXPECT_FATAL(relateMem(relator, good, other)) << word;
     EXPECT_FATAL(relateMem(relator, other, good)) << word;
   }
+  const Template foreign = templateOf(quantisedCue({1, 2}, 8));  // like itself, but not expected
+  EXPECT_FATAL(relateMem(relator, foreign, foreign));
   EXPECT_FATAL(relator.relate(quantisedCue({1}), quantisedCue({1})));
 }
 

@@ -114,19 +114,27 @@ TEST(SowGrow, RefusesWhatCannotWork) {
 }
 
 TEST(SowGrow, PicksTypicalMembers) {
-  ScoreTable table(4);
-  for (int i = 0; i < 4; ++i)
-    for (int j = i + 1; j < 4; ++j) table.set(i, j, 0.1f);
+  ScoreTable table(5);
+  for (int i = 0; i < 5; ++i)
+    for (int j = i + 1; j < 5; ++j) table.set(i, j, 0.1f);
   table.set(0, 1, 0.9f);
   table.set(0, 2, 0.6f);
   table.set(0, 3, 0.5f);
-  const kbs_ObjectArr cues = numberCues(4);
+  table.set(0, 4, 0.7f);
+  table.set(1, 4, 0.2f);
+  table.set(3, 4, 0.17f);
+  const kbs_ObjectArr cues = numberCues(5);
   const struct {
     int count;
     std::vector<int> chosen;
     size_t calls;
   } cases[] = {
-      {0, {}, 0}, {1, {0}, 6}, {2, {0, 2}, 6 + 3 + 2}, {4, {0, 1, 2, 3}, 0}, {9, {0, 1, 2, 3}, 0}};
+      {0, {}, 0},
+      {1, {0}, 10},
+      {2, {0, 4}, 10 + 4 + 3},
+      {3, {0, 4, 2}, 10 + 4 + 3 + 2},
+      {5, {0, 1, 2, 3, 4}, 0},
+      {9, {0, 1, 2, 3, 4}, 0}};
   for (const auto& c : cases) {
     kbs_IntArr indices = intArr({7});
     table.calls.clear();

@@ -64,6 +64,25 @@ TEST(BunchJet, CountsAsItsBestJet) {
   }
 }
 
+// One jet has the right magnitudes, the other one the right phases.
+TEST(BunchJet, ComparesThePhasesOfTheGivenFraction) {
+  std::mt19937 random(7);
+  kgc_APhHomCueArr jets = randomJets(random, faceBank(3, 4), 2);
+  normalise(jets);
+  const kgc_APhCue jet = jets.element(0);
+  for (int32_t i = 0; i < jet.size(); ++i) {
+    jets.row(0)[i].phase.value = uint16_t(random());
+    jets.row(1)[i] = jet.coeffArr[i];
+    jets.row(1)[i].abs *= i % 2 ? 0.9f : 1.0f;
+  }
+  const kgc_APhBunchCue bunch = bunchOf(jets);
+  kbs_FloatArr scores;
+  kbs_IntArr indices;
+  kts_Float2DVec disp;
+  EXPECT_LT(kgc_bunchFastPhaseSimilarity(bunch, jet, 0.5f, disp, scores, indices), 0.7f);
+  EXPECT_GT(kgc_bunchFastPhaseSimilarity(bunch, jet, 1, disp, scores, indices), 0.9f);
+}
+
 TEST(BunchJet, WithoutJetsScoresZero) {
   std::mt19937 random(2);
   const kgc_APhHomCueArr jets = randomJets(random, faceBank(3, 4), 1);
@@ -231,7 +250,7 @@ TEST_F(Matching, RemembersPlacesOfTheHeldPair) {
       {0, {1, 1, 1}, 3},
       {-2, {1, 1}, 2},
       {1, {1, 1, 2, 2, 1}, 3},
-      {2, {1, 2, 3, 1, 3, 2, 2, 3}, 5},  // the first place stays, the second is the newest
+      {2, {1, 2, 3, 1, 3}, 3},  // the first place stays, the second is the newest
       {2000000000, {1, 2, 3, 1, 2, 3}, 3},
   };
   for (const Case& c : cases) {
@@ -256,6 +275,9 @@ TEST_F(Matching, RemembersPlacesOfTheHeldPair) {
   relator.setImage(image);
   relator.dispRelateHeld(disps, sims);
   EXPECT_EQ(image->asked, 3);
+  relator.setGraph(graph);
+  relator.dispRelateHeld(disps, sims);
+  EXPECT_EQ(image->asked, 6);
   EXPECT_FATAL(relator.nodeSimilarity(3, {0, 0}));
   EXPECT_FATAL(relator.nodeSimilarity(-1, {0, 0}));
   EXPECT_FATAL(relator.setGraph(krt_new<kvc_CueGraph>()));

@@ -236,6 +236,28 @@ TEST_F(Boosting, AVoteIsBetterThanItsNetworks) {
   expectForm("knn_BoostedClassifier 1.01\nknn_BoostedClassifier version = 1.00\n", classifier);
 }
 
+TEST_F(Boosting, GivesWeightToErrorsAndAVoteToGoodNetworks) {
+  knn_BoostedClassifier classifier;
+  const auto network = [&](int32_t i) -> knn_Net& {
+    return kbs_as<knn_Net>(*classifier.classifiers().elementPtr(i));
+  };
+  // What a network got wrong weighs as much as all the rest for the next one.
+  param.maxClassifiers = 1;
+  classifier.train(inputs, labels, param);
+  EXPECT_NEAR(knn_weightedError(network(0), inputs, labels, classifier.sampleWeights(), 0.5f), 0.5,
+              1e-4);
+
+  param.maxClassifiers = 3;
+  classifier.train(inputs, labels, param);
+  const kbs_FloatArr& votes = classifier.classifierWeights();
+  EXPECT_GT(std::fabs(votes[0] - votes[1]), 0.01f);
+  for (const float x : {-0.9f, 0.0f, 0.9f}) {
+    float yes = 0;
+    for (int32_t i = 0; i < 3; ++i) yes += votes[i] * network(i).firstOutput(makeVec({x}));
+    EXPECT_FLOAT_EQ(classifier.firstOutput(makeVec({x})), yes);
+  }
+}
+
 TEST_F(Boosting, Limits) {
   knn_BoostedClassifier classifier;
   for (const int32_t rounds : {0, -5}) {

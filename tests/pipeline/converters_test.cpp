@@ -37,6 +37,7 @@ TEST(CopyConverter, RearrangesItems) {
   kpi_CommonDCR record;
   record.make<kbs_IntObj>(kpi_USER1).value = 1;
   record.make<kbs_FloatObj>(kpi_USER2);
+  const krt_TmplPtr<kbs_Object> source = record.findObject(kpi_USER1);
   kpi_CopyCnv converter;
   runText(converter,
           "kpi_CopyCnv version = 2.00\n"
@@ -46,6 +47,7 @@ TEST(CopyConverter, RearrangesItems) {
           "end_of_list",
           record);
   EXPECT_FALSE(record.items().contains(kpi_USER1));
+  EXPECT_EQ(record.findObject(kpi_USER3), source.get());
   record.item<kbs_IntObj>(kpi_USER3).value = 2;
   EXPECT_EQ(record.item<kbs_IntObj>(kpi_USER2).value, 1);
   EXPECT_FATAL(runOn(converter, record));  // the source is gone
@@ -153,6 +155,12 @@ TEST(AffineConverter, AppliesItsFixedMapsBeforeAndAfter) {
   kpi_CommonDCR record;
   runOn(converter, record);
   EXPECT_EQ(record.item<kts_Float3DAlt>(kpi_TEMP_ALT).map({1, 1, 1}).x, 4);
+
+  // Around a fit that halves, the order shows.
+  record.make<kim_ImageInfo>(kpi_MAIN_SPATIAL_GRAPH).boundingBox.set(0, 0, 4, 4);
+  converter.dstRefObjRef.link.object = krt_new<kts_FloatRect>(0.f, 0.f, 2.f, 2.f);
+  runOn(converter, record);
+  EXPECT_NEAR(record.item<kts_Float3DAlt>(kpi_TEMP_ALT).map({1, 1, 1}).x, 2, 1e-5);
 }
 
 TEST(AffineConverter, KeepsItsTextForm) {

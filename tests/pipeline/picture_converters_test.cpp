@@ -124,6 +124,18 @@ TEST(CropConverter, ChoosesTheRegion) {
          c.imageSectionType = kpi_GRAPH_BOUNDING_BOX;
        },
        {7, 7, 27, 27}},
+      {"landmarks of a group",
+       [](kpi_CrpRszCnv& c, Scene& s) {
+         auto& graph = s.record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
+         for (const float at : {10.f, 24.f, 90.f}) {
+           kgp_SpatialNode& node = *graph.appendNode();
+           node.position = {at, at, 0};
+           node.groupBitField = at < 50 ? 1 : 2;
+         }
+         c.groupIdMask = 1;
+         c.imageSectionType = kpi_GRAPH_BOUNDING_BOX;
+       },
+       {7, 7, 27, 27}},
       {"landmarks without nodes",
        [](kpi_CrpRszCnv& c, Scene& s) {
          s.record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
@@ -179,14 +191,25 @@ TEST(CropConverter, ChoosesTheRegion) {
 }
 
 TEST(CropConverter, TonesDownWhatLiesOutsideThePicture) {
-  Scene scene;
-  scene.image().fill(200);
-  for (int32_t y = 0; y < 120; ++y) scene.image()(0, y) = 0;  // would be repeated to the left
-  scene.info().boundingBox.set(-20, 40, 20, 80);
-  kpi_CrpRszCnv converter;
-  converter.in(scene.record);
-  EXPECT_GT(scene.image()(0, 64), 50);
-  EXPECT_EQ(scene.image()(120, 64), 200);
+  const struct {
+    kts_FloatRect face;
+    int32_t x, y;  // outside; opposite lies the picture
+  } cases[] = {{{-20, 40, 20, 80}, 0, 64},
+               {{40, -20, 80, 20}, 64, 0},
+               {{140, 40, 180, 80}, 127, 64},
+               {{40, 100, 80, 140}, 64, 127}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.x << ", " << c.y);
+    Scene scene;
+    scene.image().fill(0);  // the border would be repeated
+    for (int32_t y = 1; y < 119; ++y)
+      for (int32_t x = 1; x < 159; ++x) scene.image()(x, y) = 200;
+    scene.info().boundingBox = c.face;
+    kpi_CrpRszCnv converter;
+    converter.in(scene.record);
+    EXPECT_GT(scene.image()(c.x, c.y), 50);
+    EXPECT_EQ(scene.image()(128 - std::max(c.x, 1), 128 - std::max(c.y, 1)), 200);
+  }
 }
 
 TEST(PictureConverters, KeepTheirTextForms) {

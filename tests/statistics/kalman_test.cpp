@@ -244,6 +244,18 @@ TYPED_TEST(EachKalman, OneMeasurement) {
   EXPECT_NEAR(filter.covariance()[0][0], 1, 1e-5);
 }
 
+TYPED_TEST(EachKalman, TakesANewNoiseBetweenUpdates) {
+  TypeParam filter;
+  scalarModel(2).give(filter);
+  filter.setAbsMex(4, makeVec({1}));
+  filter.mexsUpdate();
+  filter.timeUpdate(1);  // now 2 with a variance of 2
+  filter.setR(0, 0, 1);
+  filter.setAbsMex(5, makeVec({1}));
+  filter.mexsUpdate();
+  EXPECT_NEAR(filter.state()[0], 4, 1e-5);
+}
+
 TYPED_TEST(EachKalman, DropsWhatDoesNotFitWithAWarning) {
   Warnings warnings;
   TypeParam filter;
