@@ -147,6 +147,7 @@ TEST(Relator, RefusesDamageAndOtherModels) {
   EXPECT_FATAL(relator.assignGallery(nullptr, 2));
   EXPECT_FATAL(relator.createClusters(templates, labels, 2, -1, 0, nullptr, nullptr));
   EXPECT_FATAL(relator.compareToCluster(gallery[0], templates, 2));
+  EXPECT_FATAL(relator.compareClusters(gallery.pointers.data(), 2, templates, 2));
   EXPECT_FATAL(
       qmx_Relator().createClusters(gallery.pointers.data(), labels, 2, -1, 0, nullptr, nullptr));
   for (const std::string text : {"NULL", "kbs_IntObj 5", "qfr_SowGrowClusterRelator 1.00",

@@ -32,8 +32,10 @@ TEST(StdClusterRelator, ReducesTheScoresOfAllPairs) {
                {qfr_SimNorm(9), 0}};
   qfr_StdClusterRelator relator;
   for (const auto& c : cases) {
-    relator.compareClustersNorm = relator.compareToClusterNorm = c.norm;
+    relator.compareClustersNorm = c.norm;
+    relator.compareToClusterNorm = qfr_SimNorm(9);
     EXPECT_NEAR(relator.compareClusters(table, one, two), c.score, 1e-6);
+    std::swap(relator.compareClustersNorm, relator.compareToClusterNorm);
     EXPECT_NEAR(relator.compareToCluster(table, all.elementAs<kvc_Cue>(0), two), c.score, 1e-6);
     EXPECT_EQ(relator.compareClusters(table, one, kbs_ObjectArr()), 0);
     EXPECT_EQ(relator.compareToCluster(table, all.elementAs<kvc_Cue>(0), kbs_ObjectArr()), 0);

@@ -60,10 +60,13 @@ TEST(ExhaustiveSearcher, ListsTheBestFirst) {
 
 TEST(ExhaustiveSearcher, KeepsTheOrderOfEqualScoresInLargeGalleries) {
   std::mt19937 random(5);
-  for (const int n : {1, 10, 300, 2000, 5000}) {
+  for (const int n : {1, 10, 100, 300, 1000, 5000}) {
+    const float drift = n == 10                 ? 0.01f
+                        : n == 100 || n == 1000 ? -0.01f
+                                                : 0;  // the best come late, or early
     std::vector<float> own(5000);
     for (size_t i = 0; i < own.size(); ++i)
-      own[i] = float(random() % (n == 2000 ? 100000 : 100)) + (n == 10 ? float(i / 100) : 0);
+      own[i] = float(random() % 100) + std::floor(drift * float(i));
     Gallery gallery(own);
     ASSERT_EQ(gallery.search(n), n);
     std::vector<int> order(own.size());

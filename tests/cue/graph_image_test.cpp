@@ -127,6 +127,11 @@ TEST(GraphImageRelator, ComparesNodeByNode) {
 
 TEST(DispSimRelator, ScoresWithDisplacement) {
   EXPECT_EQ(kvc_DispSimRelator().relate(PlaceCue(1, 1), PlaceCue(1, 2)), 0.5f);
+  kvc_CueArr pair;
+  for (const float x : {0.f, 2.f}) pair.elements.appendEmpty().object = krt_new<PlaceCue>(x);
+  kts_Float2DVec disp;
+  pair.dispSimilarity(PlaceCue(4), disp);
+  EXPECT_EQ(disp.x, 3);
 }
 
 struct Scanner {

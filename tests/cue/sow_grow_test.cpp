@@ -128,13 +128,12 @@ TEST(SowGrow, PicksTypicalMembers) {
     int count;
     std::vector<int> chosen;
     size_t calls;
-  } cases[] = {
-      {0, {}, 0},
-      {1, {0}, 10},
-      {2, {0, 4}, 10 + 4 + 3},
-      {3, {0, 4, 2}, 10 + 4 + 3 + 2},
-      {5, {0, 1, 2, 3, 4}, 0},
-      {9, {0, 1, 2, 3, 4}, 0}};
+  } cases[] = {{0, {}, 0},
+               {1, {0}, 10},
+               {2, {0, 4}, 10 + 4 + 3},
+               {3, {0, 4, 2}, 10 + 4 + 3 + 2},
+               {5, {0, 1, 2, 3, 4}, 0},
+               {9, {0, 1, 2, 3, 4}, 0}};
   for (const auto& c : cases) {
     kbs_IntArr indices = intArr({7});
     table.calls.clear();

@@ -233,7 +233,10 @@ TEST_F(Matching, FindsHowFarEachNodeIsOff) {
   check("0.3", 1, 1);
   check("1", -5, 1);
   set("1", 2, 2, 1);  // no kernel is left
+  kgc_DispGraphImageRelator copy;
+  copy.copy(relator);
   EXPECT_EQ(relator.relate(*graph, *image), 0);
+  EXPECT_EQ(copy.relate(*graph, *image), 0);
   EXPECT_EQ(relator.dispRelateGraph(*graph, {}, *image, disps, sims), 0);
   kge_Cluster2D four = places(0);
   four.append({0, 0});

@@ -203,9 +203,9 @@ TEST(CompactRelator, RefusesTemplatesOfAnotherLayout) {
 
 TEST(CompactRelator, KeepsItsWaveVectorsUntilTheLayoutChanges) {
   std::mt19937 random(5);
-  const auto arrayOf = [&](double factor) {
+  const auto arrayOf = [&](double factor, int32_t levels = 4, int32_t directions = 4) {
     kgc_GaborParam bank;
-    bank.init(4, 4, 1.4, factor, 4, 5);
+    bank.init(levels, directions, 1.4, factor, 4, 5);
     return randomJets(random, bank, 6);
   };
   const kgc_APhHomCueArr steep = arrayOf(0.6), flat = arrayOf(0.95);
@@ -223,6 +223,11 @@ TEST(CompactRelator, KeepsItsWaveVectorsUntilTheLayoutChanges) {
   switched.relate(compactJets(flat), compactJets(flat));
   switched.useDispSim = true;
   EXPECT_EQ(switched.relate(a, b), other.relate(a, b));
+  for (const auto& jets : {arrayOf(0.6, 3, 4), arrayOf(0.6, 4, 8)}) {
+    kgc_APhCompactCueArrRelator changed;
+    for (const auto* each : {&flat, &jets}) changed.relate(compactJets(*each), compactJets(*each));
+    EXPECT_EQ(changed.relate(a, b), fresh);
+  }
   kgc_DispCueArrThrRelator thresholds;
   other.copy(thresholds);
   EXPECT_EQ(other.relate(a, b), fresh);

@@ -50,11 +50,29 @@ kbs_AbsPhase plainResponse(const kgc_SpcKernel& kernel, const kim_PyramidalImage
   return {value.abs(), kbs_Phase(value)};
 }
 
+TEST(SpatialKernel, IsMadeAnewWhenAnythingChanges) {
+  const struct {
+    kts_Float2DVec k;
+    float sigma, precision;
+    int32_t width, maxLevel;
+  } cases[] = {{{0.5f, 0.2f}, 4, 6, 64, 3}, {{0.5f, 0.3f}, 4, 6, 64, 3},
+               {{0.5f, 0.3f}, 3, 6, 64, 3}, {{0.5f, 0.3f}, 3, 5, 64, 3},
+               {{0.5f, 0.3f}, 3, 5, 99, 3}, {{0.5f, 0.3f}, 3, 5, 99, 0}};
+  kgc_SpcKernel used;
+  for (const auto& c : cases) {
+    used.init(c.k, c.sigma, c.precision, c.width, c.maxLevel);
+    kgc_SpcKernel fresh;
+    fresh.init(c.k, c.sigma, c.precision, c.width, c.maxLevel);
+    EXPECT_TRUE(used == fresh) << &c - cases;
+  }
+}
+
 TEST(SpatialJet, HasTheBitsOfThePlainLoop) {
-  const kgc_GaborParam bank = bankOf(7, 3);
   std::mt19937 random(2);
   for (const auto& [width, height] :
        {std::pair(64, 64), {127, 90}, {200, 33}, {40, 300}, {33, 17}}) {
+    // Where lengths halve, kernels of the same size lie on different levels.
+    const kgc_GaborParam bank = width % 2 == 0 ? bankOf(7, 3) : bankOf(3, 3, 1.4, 0.5);
     const kim_PyramidalImage image = pyramidOf(noise(width, height, random()));
     kgc_SpcTrafo trafo;
     trafo.init(bank, width, 3);

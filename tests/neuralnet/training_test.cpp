@@ -138,6 +138,11 @@ TEST(MlpTraining, LearnsExclusiveOr) {
             byTarget.train(inputs, targets, learnParam(1)));
   EXPECT_EQ(written(byLabel), written(byTarget));
 
+  knn_MlpNet open;  // the first target tells the size of its output
+  open.addLayer();
+  open.trainSample(inputs[0], targets[0], learnParam(1));
+  EXPECT_EQ(open.outputSize(), 1);
+
   EXPECT_FATAL(net.train(inputs, labels, knn_TrainParam()));
   EXPECT_FATAL(net.trainWeighted(inputs, labels, kbs_FloatArr(5), learnParam(1)));
   EXPECT_FATAL(knn_MlpNet().trainSample(inputs[0], 1, learnParam(1)));
@@ -249,6 +254,7 @@ TEST_F(Boosting, GivesWeightToErrorsAndAVoteToGoodNetworks) {
 
   param.maxClassifiers = 3;
   classifier.train(inputs, labels, param);
+  EXPECT_EQ(classifier.classifiers().size(), 3);
   const kbs_FloatArr& votes = classifier.classifierWeights();
   EXPECT_GT(std::fabs(votes[0] - votes[1]), 0.01f);
   for (const float x : {-0.9f, 0.0f, 0.9f}) {

@@ -112,7 +112,9 @@ TEST(AffineConverter, FitsEveryPairOfThingsWithAnExtent) {
   std::vector<krt_TmplPtr<kbs_Object>> sources, references;
   const auto add = [](auto& list, kts_FloatRect box) {
     const auto graph = krt_new<kgp_SpatialGraph>();
-    addNodes(*graph, {{box.vecMin.x, box.vecMin.y, 0}, {box.vecMax.x, box.vecMax.y, 0}});
+    addNodes(*graph,
+             {{box.vecMin.x, box.vecMin.y, 0}, {box.vecMax.x, box.vecMax.y, 0}, {50, 9, 0}});
+    graph->node(2).groupBitField = 1;  // not in the group that counts
     list.push_back(graph);
     const auto cluster = krt_new<kge_Cluster2D>();
     cluster->append(box.vecMin);
@@ -132,6 +134,7 @@ TEST(AffineConverter, FitsEveryPairOfThingsWithAnExtent) {
       record.itemRef(kpi_MAIN_SPATIAL_GRAPH).object = source;
       kpi_AltCnv converter;
       converter.dstRefObjRef.link.object = reference;
+      converter.groupBf = 0x80000000u;
       runOn(converter, record);
       const auto& map = record.item<kts_Float3DAlt>(kpi_TEMP_ALT);
       EXPECT_NEAR(map.mat.m00, 0.5, 1e-5);

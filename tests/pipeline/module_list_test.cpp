@@ -114,6 +114,43 @@ TEST(ModuleList, LetsUnapprovedRecordsPassModulesThatWantApproval) {
   EXPECT_EQ(kpi_ModuleList().in(kpi_CommonDCR()).out().items().size(), 0);
 }
 
+// Where records come from, or where they end.
+struct End : kpi_Module {
+  explicit End(int32_t kindA) : kind(kindA) { processApprovedOnly = false; }
+
+  int32_t kind;
+  static inline int32_t received = 0, resets = 0;
+
+  krt_TmplPtr<kbs_Object> clone() const override { return krt_new<End>(*this); }
+  int32_t moduleKind() const override { return kind; }
+  void inProcess() override { received = record_.trackId(); }
+  void outProcess() override { record_.make<kbs_IntObj>(kpi_AGE).value = 30; }
+  void reset() override { ++resets; }
+};
+
+TEST(ModuleList, BeginsWithASourceOrEndsInASink) {
+  kbs_ObjectList modules;
+  modules.appendEmpty().object = krt_new<End>(kpi_DATA_SOURCE);
+  modules.appendEmpty().object = krt_new<Finder>(2);
+  kpi_ModuleList source;
+  source.copy(modules);
+  const kpi_CommonDCR result = source.out();
+  EXPECT_EQ(result.item<kbs_IntObj>(kpi_AGE).value, 30);
+  EXPECT_EQ(result.trackId(), 2);
+  source.reset();
+  EXPECT_EQ(End::resets, 1);
+
+  modules.clear();
+  modules.appendEmpty().object = krt_new<Finder>(3);
+  modules.appendEmpty().object = krt_new<End>(kpi_DATA_SINK);
+  kpi_ModuleList sink;
+  sink.copy(modules);
+  sink.processApprovedOnly = false;
+  EXPECT_EQ(sink.moduleKind(), kpi_DATA_SINK);
+  sink.in(kpi_CommonDCR());
+  EXPECT_EQ(End::received, 3);
+}
+
 TEST(ModuleList, HandsACommandToTheModuleThatKnowsIt) {
   kpi_ModuleList list;
   Finder a(1), b(2), c(3);
@@ -163,12 +200,14 @@ TEST(ModuleList, CanBeAssignedFromWhatItHolds) {
   auto& inner = static_cast<kpi_ModuleList&>(*list.insert(0, kpi_ModuleList::descriptor()));
   inner.insert(0, kpi_StatusCnv::descriptor());
   inner.insert(1, kpi_CopyCnv::descriptor());
+  inner.mode = best;
   list.copy(list);
   EXPECT_EQ(list.size(), 1);
   list.copy(list.module(0));
   ASSERT_EQ(list.size(), 2);
   EXPECT_EQ(list.module(1).classId().id, kpi_CopyCnv::descriptor().id);
   EXPECT_EQ(list.module(1).owner, &list);
+  EXPECT_EQ(list.mode, best);
 
   kpi_GeneralModule general;
   general.copy(list);

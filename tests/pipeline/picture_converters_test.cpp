@@ -30,6 +30,15 @@ struct Scene {
   kts_FloatRect roi() { return record.item<kts_FloatRectObj>(kpi_MAIN_ROI).rect; }
 };
 
+kts_FloatPolygon box(float from, float to) {
+  kts_FloatPolygon polygon(4);
+  polygon[0] = {from, from};
+  polygon[1] = {to, from};
+  polygon[2] = {to, to};
+  polygon[3] = {from, to};
+  return polygon;
+}
+
 TEST(BackgroundConverter, TonesTheBackgroundDownOnce) {
   Scene scene;
   const kim_ByteImage before = scene.image();
@@ -48,6 +57,12 @@ TEST(BackgroundConverter, TonesTheBackgroundDownOnce) {
   converter.actionType = kpi_ENFORCE;
   converter.in(scene.record);
   EXPECT_FALSE(scene.image().equal(once));
+
+  Scene same;
+  same.info().boundingPolygon = box(40, 80);
+  converter.imageSectionType = kpi_BOUNDING_POLYGON;
+  converter.in(same.record);
+  EXPECT_TRUE(same.image().equal(once));
 
   converter.imageSectionType = kpi_GRAPH_BOUNDING_BOX;
   EXPECT_FATAL(converter.in(scene.record));
@@ -68,11 +83,17 @@ TEST(HistogramConverter, SpreadsTheGreyValuesOnce) {
   Scene scene;
   for (int32_t i = 0; i < scene.image().size(); ++i)
     scene.image().data()[i] = scene.image().data()[i] < 90 ? 100 : 110;
+  const kim_ByteImage flat = scene.image();
+  scene.info().boundingPolygon = box(40, 80);
   kpi_HstEquCnv converter;
   converter.outImageInfoId = kpi_TEMP_IMAGE_INFO;
-  converter.in(scene.record);
-  EXPECT_LT(scene.image()(0, 0), 150);
-  EXPECT_EQ(scene.image()(159, 119), 255);
+  for (const kpi_SectionType section : {kpi_BOUNDING_POLYGON, kpi_BOUNDING_BOX}) {
+    scene.image() = flat;
+    converter.imageSectionType = section;
+    converter.in(scene.record);
+    EXPECT_LT(scene.image()(0, 0), 150);
+    EXPECT_EQ(scene.image()(159, 119), 255);
+  }
   EXPECT_FALSE(scene.info().histogramEqualization);
   EXPECT_TRUE(scene.record.item<kim_ImageInfo>(kpi_TEMP_IMAGE_INFO).histogramEqualization);
 
@@ -144,6 +165,13 @@ TEST(CropConverter, ChoosesTheRegion) {
          c.cropOnly = true;
        },
        {-4, -4, 124, 124}},
+      {"shares of the picture around the face",
+       [](kpi_CrpRszCnv& c, Scene&) {
+         c.srcWidth = 0.25f;
+         c.srcHeight = 0.5f;
+         c.lockAspectRatio = false;
+       },
+       {31, 17, 89, 103}},
       {"whole picture, made square",
        [](kpi_CrpRszCnv&, Scene& s) { s.info().boundingBox.set(0, 0, 0, 0); },
        {0, -20, 160, 140}},

@@ -295,6 +295,8 @@ TYPED_TEST(EachKalman, ACopyGoesOnLikeItsSource) {
 TEST(KalmanReg, WritesTheNoiseInUse) {
   kst_KalmanReg filter, back;
   scalarModel(2, 3).give(filter);
+  readFrom(written(filter), back);
+  EXPECT_EQ(back.maxMexCount(), 3);
   filter.setAbsMex(4, makeVec({1}));
   filter.mexsUpdate();
   readFrom(written(filter), back);
@@ -315,6 +317,11 @@ TEST(KalmanReg, ControlMovesTheState) {
   EXPECT_EQ(filter.state()[0], 5);
   EXPECT_EQ(filter.covariance()[0][0], 3);
   EXPECT_FATAL(filter.setControl(makeVec({2})));
+
+  kst_KalmanReg back;  // a stored filter knows its last step, but not what that came to
+  readFrom(written(filter), back);
+  back.timeUpdate(1);
+  EXPECT_EQ(back.covariance()[0][0], 3);
 }
 
 // Measurement functions that are not linear hand in their own prediction.
