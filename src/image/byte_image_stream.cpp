@@ -8,7 +8,7 @@ static constexpr int32_t newestVersion = 101;
 
 static void writeText(ksm_OutStream& out, const kim_ByteImage& image) {
   out.writeText("compression type = ");
-  kim_compressionTypeNames.write(out, image.compressionType);
+  kim_writeCompressionType(out, image.compressionType);
   out.writeText("\nwidth = ");
   out.writeI32(image.width());
   out.writeText("\nheight = ");
@@ -66,7 +66,7 @@ static void readText(ksm_InStream& in, kim_ByteImage& image, int32_t version) {
   if (version > 100) {
     in.expectKeyword("compression type =");
     in.skipBlanks();
-    kim_compressionTypeNames.read(in, image.compressionType);
+    kim_readCompressionType(in, image.compressionType);
   }
   int32_t width;
   int32_t height;

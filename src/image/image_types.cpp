@@ -37,6 +37,20 @@ static constexpr kbs_EnumName compressionTypes[] = {{kim_UNCOMPRESSED, "kim_UNCO
                                                     {kim_4x4_PATCH, "kim_4x4_PATCH"}};
 constinit const kbs_EnumNames kim_compressionTypeNames(compressionTypes);
 
+ksm_OutStream& kim_writeCompressionType(ksm_OutStream& out, int32_t type) {
+  return kim_compressionTypeNames.write(out, type);
+}
+ksm_InStream& kim_readCompressionType(ksm_InStream& in, int32_t& type) {
+  return kim_compressionTypeNames.read(in, type);
+}
+
 static constexpr kbs_EnumName pixelAvgTypes[] = {{kim_PIXEL_AVG_BACKGROUND, "PixelAvgBackground"},
                                                  {kim_PIXEL_AVG_NODES, "PixelAvgNodes"}};
 constinit const kbs_EnumNames kim_pixelAvgTypeNames(pixelAvgTypes);
+
+ksm_OutStream& kim_writePixelAvgType(ksm_OutStream& out, int32_t type) {
+  return kim_pixelAvgTypeNames.write(out, type);
+}
+ksm_InStream& kim_readPixelAvgType(ksm_InStream& in, int32_t& type) {
+  return kim_pixelAvgTypeNames.read(in, type);
+}

@@ -24,7 +24,11 @@ kbs_String kim_typeName(int32_t type);  // "ByteImage"; fatal for a code without
 // How a grey image stands in a binary stream.
 enum kim_CompressionType : int32_t { kim_UNCOMPRESSED = 1, kim_4x4_PATCH = 2 };
 extern const kbs_EnumNames kim_compressionTypeNames;
+ksm_OutStream& kim_writeCompressionType(ksm_OutStream& out, int32_t type);
+ksm_InStream& kim_readCompressionType(ksm_InStream& in, int32_t& type);
 
 // Where the grey level comes from towards which a background is toned down.
 enum kim_PixelAvgType : int32_t { kim_PIXEL_AVG_BACKGROUND = 0, kim_PIXEL_AVG_NODES = 1 };
 extern const kbs_EnumNames kim_pixelAvgTypeNames;
+ksm_OutStream& kim_writePixelAvgType(ksm_OutStream& out, int32_t type);
+ksm_InStream& kim_readPixelAvgType(ksm_InStream& in, int32_t& type);

@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 #include <idrel/face.h>
 #include <malloc.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <functional>
 #include <string>
 #include <vector>
@@ -260,7 +262,7 @@ TEST(Record, TravelsAsAFileAndAsABlob) {
   record.putImage(colours.data(), 2, 1, qmx_RGB_BYTE_IMAGE);
   record.putImageTag("tag");
   const Bytes blob = blobOf(record);
-  const std::string file = testing::TempDir() + "record_test";
+  const std::string file = testing::TempDir() + "record_" + std::to_string(::getpid());
   record.write(file.c_str());
   EXPECT_EQ(readFile(file), std::string(blob.begin(), blob.end()));
 
@@ -268,6 +270,7 @@ TEST(Record, TravelsAsAFileAndAsABlob) {
   const qmx_DCR sharing = fromBlob;
   fromBlob.read(blob.data(), unsigned(blob.size()));
   fromFile.read(file.c_str());
+  std::filesystem::remove(file);
   EXPECT_EQ(blobOf(fromBlob), blob);
   EXPECT_EQ(blobOf(fromFile), blob);
   EXPECT_EQ(imageOf(sharing, qmx_RGB_BYTE_IMAGE), imageOf(record, qmx_RGB_BYTE_IMAGE));

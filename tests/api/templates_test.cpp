@@ -1,7 +1,9 @@
 // The relator and the search engine, with the model files of the examples.
 #include <gtest/gtest.h>
 #include <idrel/face.h>
+#include <unistd.h>
 
+#include <filesystem>
 #include <limits>
 
 #include "cue/make_cues.h"
@@ -179,11 +181,12 @@ TEST(SearchEngine, FindsTheBestOfAGallery) {
   float progress = 0;
   EXPECT_EQ(engine.clusterStep(&progress), 0);
   EXPECT_EQ(progress, 1);
-  const std::string file = testing::TempDir() + "cluster_data_test";
+  const std::string file = testing::TempDir() + "cluster_data_" + std::to_string(::getpid());
   writeFile(file, "old");
   engine.saveClusterData(file.c_str());
   EXPECT_EQ(readFile(file), "");
   engine.loadClusterData(file.c_str());
+  std::filesystem::remove(file);
 
   qmx_SearchEngine copy = engine;
   EXPECT_FATAL(copy.search(gallery[4], 5, ids, scores));

@@ -1,4 +1,7 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
 
 #include "cue/cue_arr.h"
 #include "cue/external_cue.h"
@@ -191,9 +194,10 @@ TEST(Searcher, HasNothingToOrderByItself) {
   float progress = 0;
   searcher.clusterStep(&progress);
   EXPECT_EQ(progress, 1);
-  const std::string path = testing::TempDir() + "clusters";
+  const std::string path = testing::TempDir() + "clusters_" + std::to_string(::getpid());
   searcher.saveClusterData(path.c_str(), 3);
   searcher.loadClusterData(path.c_str());
+  std::filesystem::remove(path);
   EXPECT_FATAL(searcher.loadClusterData((path + "?").c_str()));
 }
 

@@ -30,6 +30,12 @@ TEST(Cluster2D, GridsEndOnTheBox) {
   grid.initGrid(1, 2, kts_FloatRect(10, 20, 14, 26));
   EXPECT_TRUE(grid == cluster({{10, 20}, {10, 26}}));
   EXPECT_FATAL(grid.initGrid(0, 0, 100000, 100000, 1));
+  kge_Cluster3D spatial;
+  spatial.initGrid(1, 2, 3, 2, 3, 2, 10, 20, 30);
+  ASSERT_EQ(spatial.size(), 12);
+  EXPECT_EQ(spatial[1], kts_Float3DVec(11, 2, 3));
+  EXPECT_EQ(spatial[4], kts_Float3DVec(1, 42, 3));
+  EXPECT_EQ(spatial[11], kts_Float3DVec(11, 42, 33));
 }
 
 TEST(Cluster2D, MovesInPlace) {
@@ -42,6 +48,8 @@ TEST(Cluster2D, MovesInPlace) {
   points.normalize(points, box, 64, 32);
   points.denormalize(points, box, 64, 32);
   for (int32_t i = 0; i < 2; ++i) EXPECT_NEAR((points[i] - before[i]).norm(), 0, 1e-5);
+  points += kts_Float2DVec(10, 20);
+  EXPECT_NEAR((points[1] - before[1] - kts_Float2DVec(10, 20)).norm(), 0, 1e-5);
   points.append(points);
   EXPECT_EQ(points.size(), 4);
   EXPECT_EQ(points[3], points[1]);
@@ -71,6 +79,15 @@ TEST(BallCluster2D, KeepsARadiusForEachPoint) {
   EXPECT_EQ(all.radii()[4], 0);
   all.transform(kts_Float2DAlt({0, 0}, {-2, 0, 0, 2}));  // mirrored
   EXPECT_EQ(all.radii()[3], 4);
+  all.scaleAroundCenter(0.5f);
+  EXPECT_EQ(all.radii()[3], 2);
+  const kts_FloatRect box(0, 0, 10, 20);
+  all.normalize(all, box, 20, 80);  // twice as wide, four times as high
+  EXPECT_EQ(all.radii()[3], 6);
+  all.denormalize(all, box, 20, 80);
+  EXPECT_EQ(all.radii()[3], 6 * 0.375f);
+  all.setPoint(0, balls, 1);
+  EXPECT_EQ(all.radii()[0], 2);
   EXPECT_TRUE(*balls.clone() == balls);
   EXPECT_EQ(kbs_as<kge_BallCluster2D>(*balls.clone()).radii()[1], 2);
   EXPECT_FALSE(balls == cluster({{1, 1}, {2, 2}}));

@@ -128,6 +128,29 @@ TEST(Fingerprints, FitsAndWarps) {
   expectBits("geometry warped rows", positions.data(), int64_t(positions.size()));
 }
 
+// All kernels meet the nodes. What lies between them tells one from another.
+TEST(Fingerprints, WarpsBetweenTheNodes) {
+  kge_Cluster2D source;
+  kge_Cluster2D destination;
+  for (const kts_Float2DVec& p : {kts_Float2DVec(0, 0), {50, 5}, {95, 0}, {10, 60}, {60, 70}}) {
+    source.append(p);
+    destination.append({p.x + 0.002f * p.y * p.y, p.y - 0.001f * p.x * p.x});
+  }
+  std::vector<double> positions;
+  for (int32_t type = kge_RBF_IDENTITY; type <= kge_RBF_HAIRY_AUTO_LOCAL; ++type) {
+    kge_RBFMap2D map;
+    map.setType(type);
+    map.setSigma(80);
+    map.setSrcCluster(source, true);
+    map.setDstCluster(destination, true);
+    for (const kts_Float2DVec& p : {kts_Float2DVec(30, 30), {70, 40}}) {
+      const kts_Float2DVec moved = map.mapVec(p);
+      positions.insert(positions.end(), {moved.x, moved.y});
+    }
+  }
+  expectNear("geometry warps between the nodes", positions, 1e-4);
+}
+
 TEST(RBFMap, FollowsItsSettings) {
   kge_RBFMap2D map = warp<kge_RBFMap2D>(6, kge_RBF_LINEAR);
   map.init();
@@ -140,6 +163,13 @@ TEST(RBFMap, FollowsItsSettings) {
   map.setAltType(kts_RIGID);
   EXPECT_FALSE(copied == map);
   expectNodesMet(map);
+  map.setType(kge_RBF_TRANS_FUNC);
+  expectNodesMet(map);
+  map.setSigma(90);
+  expectNodesMet(map);
+  kge_RBFMap2D wider = map;
+  wider.setSigma(91);
+  EXPECT_FALSE(wider == map);
   map.setDstCluster(randomPoints<kge_Cluster2D>(7, 9), false);
   EXPECT_FATAL(map.init());
   EXPECT_FATAL(warp<kge_RBFMap2D>(6, 12).init());

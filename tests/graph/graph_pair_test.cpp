@@ -91,20 +91,45 @@ TEST(GraphWarp, CarriesSelectedNodesOntoTheOtherGraph) {
   EXPECT_FATAL(kgp_SpatialGraph(a).warp(a, a, graph({{0, {0, 0, 0}}}), kgp_ALL_NODES));
 }
 
+TEST(GraphWarp, CarriesTheOtherNodesAlong) {
+  const struct {
+    std::vector<kts_Float2DVec> from, to;
+    kts_Float2DVec node, moved;
+  } cases[] = {
+      {{{0, 0}, {10, 0}}, {{0, 0}, {0, 20}}, {0, 10}, {-20, 0}},  // turned and twice as large
+      {{{0, 0}, {10, 0}, {20, 10}, {30, 10}},                     // sheared
+       {{1, 2}, {21, 2}, {46, 12}, {66, 12}},
+       {20, 30},
+       {56, 32}},
+      // On a line, shifted by 0, 3 and 0: a third of 3, and what is left by 1 / distance.
+      {{{0, 0}, {10, 0}, {20, 0}}, {{0, 0}, {13, 0}, {20, 0}}, {15, 0}, {16 + 2 / 7.0f, 0}},
+  };
+  for (const auto& c : cases) {
+    kgp_SpatialGraph a, b;
+    for (const kts_Float2DVec& p : c.from) a.appendNode()->position = kts_Float3DVec(p);
+    for (const kts_Float2DVec& p : c.to) b.appendNode()->position = kts_Float3DVec(p);
+    kgp_SpatialGraph node = graph({{0, kts_Float3DVec(c.node)}});
+    node.warp(node, a, b, kgp_ALL_NODES);
+    EXPECT_LT((kts_Float2DVec(node.node(0).position) - c.moved).norm(), 1e-4) << c.moved.x;
+  }
+}
+
 TEST(LinearMap3D, FollowsThePointsAndCompletesARotation) {
   kts_Float3DVecArr a;
   const kgp_SpatialGraph model = face();
   for (int32_t i = 0; i < model.nodeCount(); ++i) a.append(model.node(i).position);
-  const kts_Float3DMat pose = kts_Float3DMat().initRotation({0.3f, -0.5f, 0.2f}) *= 30;
-  kts_Float3DVecArr b = a;
-  for (kts_Float3DVec& p : b) p = pose.map(p) + kts_Float3DVec(50, 60, 70);
-  const auto expectPose = [&](const kts_Float3DMat& found) {
-    for (const kts_Float3DVec& p : {kts_Float3DVec(1, 0, 0), {0, 1, 0}, {0, 0, 1}})
-      EXPECT_LT((found.map(p) - pose.map(p)).norm(), 0.02);
-  };
-  expectPose(kgp_fitLinearMap3D(a, b, false));
-  for (kts_Float3DVec& p : b) p.z = 0;  // as a picture shows them
-  expectPose(kgp_fitLinearMap3D(a, b, true));
+  for (const kts_Float3DVec& turn : {kts_Float3DVec(0.3f, -0.5f, 0.2f), {0.1f, 2.5f, 0}}) {
+    const kts_Float3DMat pose = kts_Float3DMat().initRotation(turn) *= 30;
+    kts_Float3DVecArr b = a;
+    for (kts_Float3DVec& p : b) p = pose.map(p) + kts_Float3DVec(50, 60, 70);
+    const auto expectPose = [&](const kts_Float3DMat& found) {
+      for (const kts_Float3DVec& p : {kts_Float3DVec(1, 0, 0), {0, 1, 0}, {0, 0, 1}})
+        EXPECT_LT((found.map(p) - pose.map(p)).norm(), 0.02);
+    };
+    expectPose(kgp_fitLinearMap3D(a, b, false));
+    for (kts_Float3DVec& p : b) p.z = 0;  // as a picture shows them
+    expectPose(kgp_fitLinearMap3D(a, b, true));
+  }
 
   kts_Float3DVecArr single;
   single.append({1, 2, 3});

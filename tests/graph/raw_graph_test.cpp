@@ -147,6 +147,8 @@ TEST(ObjGraph, GivesNewNodesTheGenericObject) {
   EXPECT_FALSE(same == g);
   same.deepCopy(g);
   EXPECT_TRUE(same == g);
+  same.objTag = "other";
+  EXPECT_FALSE(same == g);
 
   // A plain graph of the same nodes moves them; one with others replaces them.
   kgp_SpatialGraph plain = graph<kgp_SpatialGraph>({8});

@@ -53,6 +53,53 @@ TEST(SpatialGraph, MapsTheSourceAndNotItself) {
   EXPECT_EQ(g.node(0).position, kts_Float3DVec(120, 90, 8));
 }
 
+TEST(SpatialGraph, MovesOnlyTheSelectedNodes) {
+  kgp_SpatialGraph start = graph({{1, 2, 3}, {5, 6, 7}});
+  start.node(1).groupBitField = 0x80000002u;
+  const kts_Float3DMat turn(0, -1, 0, 1, 0, 0, 0, 0, 1);
+  const struct {
+    void (*move)(kgp_SpatialGraph& g, const kgp_SpatialGraph& start, const kts_Float3DMat& turn);
+    kts_Float3DVec moved;
+  } cases[] = {
+      {[](auto& g, auto&, auto&) {
+         g.translate({10, 20, 30}, 2);
+       },
+       {15, 26, 37}},
+      {[](auto& g, auto&, auto&) {
+         g.translate2D({10, 20}, 2);
+       },
+       {15, 26, 7}},
+      {[](auto& g, auto& s, auto&) {
+         g.scaleAroundCenter(2, {4, 4, 4}, s, 2);
+       },
+       {6, 8, 10}},
+      {[](auto& g, auto& s, auto& turn) {
+         g.transformAroundCenter(turn, {4, 4, 4}, s, 2);
+       },
+       {2, 5, 7}},
+  };
+  for (const auto& c : cases) {
+    kgp_SpatialGraph g = start;
+    c.move(g, start, turn);
+    EXPECT_EQ(g.node(0).position, start.node(0).position);
+    EXPECT_EQ(g.node(1).position, c.moved);
+    EXPECT_EQ(g.center(2), c.moved);
+    ASSERT_EQ(g.cluster2D(2).size(), 1);
+    EXPECT_EQ(g.cluster2D(2)[0], kts_Float2DVec(c.moved));
+  }
+}
+
+TEST(SpatialGraph, ComparesTagsAndMatrix) {
+  const kgp_SpatialGraph g = graph({{1, 2, 3}});
+  kgp_SpatialGraph other = g;
+  EXPECT_TRUE(other == g);
+  other.spatialTag = "other";
+  EXPECT_FALSE(other == g);
+  other = g;
+  other.principalMat.m01 = 1;
+  EXPECT_FALSE(other == g);
+}
+
 TEST(SpatialGraph, FindsItsOutline) {
   const kgp_SpatialGraph g = graph({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}, {5, 5, 0}});
   const kts_FloatPolygon hull = g.boundingPolygon();

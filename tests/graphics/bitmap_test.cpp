@@ -164,6 +164,19 @@ TEST(Drawing, DrawsShapes) {
          b.clipXMin = 1, b.clipXMax = 2;
          for (int32_t x = -1; x < 4; ++x) b.drawPixel(x, 0, 7);
        }},
+      {"... .#. ... ", 3, 3,
+       [](kgr_Bitmap& b) {
+         b.clipXMin = b.clipYMin = 1, b.clipXMax = b.clipYMax = 2;
+         b.drawLine(0, 0, 2, 2, 7);
+         b.drawLine(1, 0, 1, 2, 7);
+         b.fillOval(0, 0, 3, 3, 7);
+       }},
+      {"### ### ", 3, 2,
+       [](kgr_Bitmap& b) {
+         b.clipXMin = b.clipYMin = 1;
+         b.create(b.pixelType, 3, 2, 2);  // a new picture, whole again
+         b.fillRect(0, 0, 3, 2, 7);
+       }},
   };
   for (const auto& c : cases)
     for (const int32_t type : {kgr_BYTE_GRAY, kgr_SHORT_565_RGB, kgr_LONG_RGB})
@@ -193,6 +206,10 @@ TEST(Drawing, MovesOverlappingBlocks) {
     bitmap.move(0, 0, 3, 3, c.deltaX, c.deltaY);
     EXPECT_EQ(pixelsOf(bitmap), c.expected);
   }
+  kgr_Bitmap clipped = bitmapOf(kgr_BYTE_GRAY, 4, {1, 2, 3, 4});
+  clipped.clipXMax = 3;
+  clipped.move(0, 0, 4, 1, -1, 0);  // what lies behind the clip rectangle stays
+  EXPECT_EQ(pixelsOf(clipped), (Pixels{2, 3, 3, 4}));
 }
 
 constexpr uint32_t fatal = 0xDEAD;
@@ -259,6 +276,8 @@ TEST(Conversion, UsesAlpha) {
   bitmap.combineAlpha(bitmapOf(kgr_LONG_RGB, 1, {0xFF123456}), bitmapOf(kgr_BYTE_GRAY, 1, {0x40}),
                       kgr_LONG_ARGB, 2);
   EXPECT_EQ(bitmap.pixel(0, 0), 0x40123456u);
+  EXPECT_FATAL(bitmap.combineAlpha(bitmapOf(kgr_LONG_RGB, 2, {1, 2}),
+                                   bitmapOf(kgr_BYTE_GRAY, 1, {0x40}), kgr_LONG_ARGB, 2));
 }
 
 TEST(Sections, SampleTheNearestPixel) {

@@ -219,11 +219,13 @@ TEST(BmpFiles, WarnAndKeepTheBitmap) {
   noBmp[1] = 'A';
   std::string longHeader = bmpHeader(1, 1, 24, 0, 54);
   longHeader[14] = 124;
+  std::string planes = bmpHeader(1, 1, 24, 0, 54);
+  planes[26] = 3;
   std::string compressed = bmpHeader(1, 1, 24, 0, 54);
   compressed[30] = 1;
   for (const std::string& file :
-       {noBmp, longHeader, compressed, bmpHeader(2, -1, 24, 0, 54), bmpHeader(-2, 1, 24, 0, 54),
-        bmpHeader(65536, 65536, 24, 0, 54)}) {
+       {noBmp, longHeader, planes, compressed, bmpHeader(2, -1, 24, 0, 54),
+        bmpHeader(-2, 1, 24, 0, 54), bmpHeader(65536, 65536, 24, 0, 54)}) {
     const Warnings warnings;
     kgr_Bitmap bitmap = bitmapOf(kgr_BYTE_GRAY, gray);
     ksm_MemInStream in(file.data(), file.size(), ksm_BMP);
@@ -272,10 +274,19 @@ TEST(PictureFiles, RefuseWhatTheyCannotRead) {
     std::string file = tiff;
     return file.replace(size_t(10 + 12 * entry), 2, number(tag, 2));
   };
+  std::string withAlpha = patched(2, 0x00080008);  // two samples of 8 bits
+  withAlpha[10 + 12 * 2 + 4] = 2;
+  std::string twoPictures = tiff;
+  twoPictures[10 + 12 * 9] = 8;
+  std::string separatePlanes = written(bitmapOf(kgr_LONG_RGB, colours), ksm_TIFF);
+  separatePlanes.replace(10 + 12 * 9, 2, number(284, 2)).replace(10 + 12 * 9 + 8, 4, number(2, 4));
   const struct {
     std::string file;
     int32_t mode;
   } cases[] = {
+      {withAlpha, ksm_TIFF},
+      {twoPictures, ksm_TIFF},
+      {separatePlanes, ksm_TIFF},
       {"P5", ksm_PGM},
       {"P5 12", ksm_PGM},
       {"P5 12 x 255\n", ksm_PGM},

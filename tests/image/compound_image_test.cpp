@@ -82,6 +82,9 @@ TEST(PyramidalImage, FollowsWhatItIsGiven) {
   pyramid.add(source);
   EXPECT_EQ(grey(pyramid.level(0))(1, 1), uint8_t(2 * source(1, 1)));
   pyramid.subtract(other);
+  pyramid.multiply(imageOf<kim_FloatImage>(16, 16, std::vector<float>(256, 0)));
+  EXPECT_EQ(grey(pyramid.level(3))(1, 1), 0);
+  pyramid.assign(source);
   EXPECT_TRUE(pyramid.level(3) == other.level(3));
   pyramid.assign(pyramid.level(1));
   EXPECT_TRUE(pyramid.level0() == other.level(1));
@@ -171,6 +174,7 @@ TEST(StereoImage, ReadsPairsOfOneKind) {
   const char* empty = "kim_RGBByteImage 1.00 width = 0\nheight = 0\n";
   EXPECT_EQ(read(colour, colour), 518);
   EXPECT_FATAL(read(colour, empty));
+  EXPECT_FATAL(read("kim_RGBByteImage 1.00 width = 0\nheight = 1\n", empty));
   EXPECT_FATAL(read(empty, "kim_UVByteImage 1.00 width = 0\nheight = 0\n"));
   EXPECT_FATAL(read(empty, "NULL"));
 

@@ -7,10 +7,12 @@
 
 TEST(Image, IsMadeByTypeCode) {
   kim_ImagePtr image;
-  image.createByType(kim_BYTE_IMAGE);
-  EXPECT_EQ(image->type(), 1);
-  image.createByType(kim_FLOAT_IMAGE);
-  EXPECT_EQ(image->type(), 2);
+  for (const int32_t type :
+       {kim_BYTE_IMAGE, kim_FLOAT_IMAGE, kim_COMPLEX_IMAGE, kim_ABS_PHASE_IMAGE, kim_RGB_BYTE_IMAGE,
+        kim_SEGM_LC_BYTE_IMAGE, kim_INT_IMAGE, kim_SHORT_IMAGE}) {
+    image.createByType(type);
+    EXPECT_EQ(image->type(), type);
+  }
   EXPECT_FATAL(image.createByType(kim_UV_BYTE_IMAGE));
   EXPECT_FATAL(image.createByType(0));
   EXPECT_FATAL(image.create(kbs_classByName("kim_Camera")));
@@ -89,9 +91,19 @@ TEST(ImageInfo, KeepsEverythingInBothForms) {
     EXPECT_TRUE(read == info) << mode;
     EXPECT_TRUE(in.eof() || mode == ksm_TEXT);
   }
-  kim_ImageInfo other(info);
-  other.cameraParam.baseWidth = 0.51;
-  EXPECT_FALSE(other == info);
+  void (*const changes[])(kim_ImageInfo&) = {
+      [](kim_ImageInfo& other) { other.id = 8; },
+      [](kim_ImageInfo& other) { other.boundingBox.vecMin.x = 2; },
+      [](kim_ImageInfo& other) { other.cameraParam.baseWidth = 0.51; },
+      [](kim_ImageInfo& other) { other.cameraParam.vergenceAngle = 0.1; },
+      [](kim_ImageInfo& other) { other.principalMatrix.m01 = 1; },
+  };
+  for (const auto& change : changes) {
+    kim_ImageInfo other(info);
+    EXPECT_TRUE(other == info);
+    change(other);
+    EXPECT_FALSE(other == info);
+  }
 }
 
 TEST(ImageInfo, HasThisTextForm) {

@@ -233,6 +233,10 @@ TEST(Resample, SamplesThroughMaps) {
   EXPECT_TRUE(mapped == image);
   mapped.sampleMap(kim_FloatImage(source), back, 6, 2);
   EXPECT_TRUE(mapped == image);
+  const kim_ByteImage grey = randomGrey(9, 6);
+  mapped.sampleMap(grey, kts_Float2DAlt({2, 1}, kts_Float2DMat::diagonal(1)), 7, 5);
+  for (int32_t y = 0; y < 5; ++y)
+    for (int32_t x = 0; x < 7; ++x) EXPECT_EQ(mapped(x, y), grey(x + 2, y + 1));
   image.sampleAffine(source, kts_Float2DAlt(), 2, 1);  // singular
   EXPECT_EQ(pixelsOf(image), (std::vector<uint8_t>{10, 10}));
   map.vec.x = -1e10f;  // far right of the source

@@ -75,6 +75,10 @@ TEST(SegmLCByteImage, TakesOverOtherImages) {
   EXPECT_TRUE(*image.clone() == image);
   EXPECT_NE(&copy.y(), &image.y());
   EXPECT_FALSE(picture({4, 2}, {3, 1}, 1, 0, 0) == image);
+  EXPECT_FALSE(picture({4, 2}, {3, 2}, 1, 1, 0) == picture({4, 2}, {3, 2}, 1, 1, 1));
+  kim_SegmLCByteImage other(image);
+  other.uv()(2, 0).v = 99;
+  EXPECT_FALSE(other == image);
   image.assign(image.y());
   EXPECT_TRUE(image.y() == copy.y());
   EXPECT_EQ(pixelsOf(image.uv()), Pairs(8, {128, 128}));

@@ -1,6 +1,7 @@
 #include "pipeline/detector_test.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -67,7 +68,7 @@ struct PlaceFinder : kpi_Module {
 
 std::string runOn(std::initializer_list<float> known, std::vector<float> found, float maxFpr,
                   float maxFnr) {
-  const std::string file = testing::TempDir() + "detector_test.ppm";
+  const std::string file = testing::TempDir() + "detector_" + std::to_string(::getpid()) + ".ppm";
   kim_RGBByteImage(100, 50).writeToFile(file.c_str(), ksm_PPM);
   const auto picture = krt_new<kbs_ObjectSet>();
   picture->insert(0).object = krt_new<kbs_StringObj>(file.c_str());

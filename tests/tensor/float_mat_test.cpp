@@ -189,6 +189,9 @@ TEST(FloatAlt, MapsAndStreams) {
   EXPECT_TRUE(back == static_cast<const kbs_Object&>(alt));
   back.vec[0] = 7;
   EXPECT_FALSE(back == static_cast<const kbs_Object&>(alt));
+  back.vec = alt.vec;
+  back.mat[1][0] = 7;
+  EXPECT_FALSE(back == static_cast<const kbs_Object&>(alt));
   EXPECT_FATAL(
       back.readFromString("kts_FloatAlt 1.006 mat = size = 0 ( ) vec = kts_FloatVec size = "
                           "0 ( )"));

@@ -52,6 +52,8 @@ TEST(Rect, CopiesItsRelatives) {
   pixels.copy(fromItem);
   EXPECT_TRUE(kts_FloatRect(pixels) == kts_FloatRect(1, -2, 3, 4));
   EXPECT_FATAL(pixels.copy(item));
+  pixels.setRounded({1.2f, -1.2f, 3.2f, 3.7f}, 3);
+  EXPECT_TRUE(kts_FloatRect(pixels) == kts_FloatRect(2, -1, 4, 4));
 }
 
 TEST(Rect, AlignsToAnother) {
@@ -118,9 +120,18 @@ TEST(Polygon, KnowsItsInside) {
     float x, y;
     bool inside;
   } cases[] = {
-      {square, 0.5f, 0.5f, true}, {square, 1.5f, 0.5f, false}, {square, -5, 0, false},
-      {square, -5, 1, false},     {triangle, 0, 1, false},     {triangle, 1, 0.5f, true},
+      {square, 0.5f, 0.5f, true},
+      {square, 1.5f, 0.5f, false},
+      {square, -5, 0, false},
+      {square, -5, 1, false},
+      {triangle, 0, 1, false},
+      {triangle, 1, 0.5f, true},
       {triangle, -1, 0, false},
+      // Of pixels on the outline, those at the top and on the right count.
+      {square, 0.5f, 0, true},
+      {square, 0.5f, 1, false},
+      {square, 1, 0.5f, true},
+      {square, 0, 0.5f, false},
   };
   for (const auto& c : cases) EXPECT_EQ(c.shape.inside(c.x, c.y), c.inside) << c.x << " " << c.y;
   EXPECT_FALSE(polygon({{0, 0}, {1, 1}}).inside(0.5f, 0.5f));

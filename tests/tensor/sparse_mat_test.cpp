@@ -23,6 +23,8 @@ TEST(SparseMat, DropsTheZeroEndsOfRows) {
   dense.copy(sparse);
   EXPECT_TRUE(dense.approxEqual(makeMat({{0, 0, 3, 4, 0}, {0, 2, 1e-9f, 2, 0}, {0, 0, 0, 0, 0}})));
   EXPECT_FATAL(sparse.copy(makeMat({{1, 2}, {1}})));
+  sparse.copy(makeMat({{1e-4f, 1}}));  // small, but it counts
+  EXPECT_EQ(sparse.vecArr[0].size(), 2);
 }
 
 TEST(SparseMat, MapsLikeTheDenseMatrix) {

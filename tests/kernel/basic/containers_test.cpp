@@ -6,6 +6,8 @@
 #include "kernel/basic/object_set.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
+#include "kernel/runtime/mem_in_stream.h"
+#include "kernel/runtime/mem_out_stream.h"
 #include "support/expect_fatal.h"
 
 namespace {
@@ -69,6 +71,9 @@ TEST(Containers, EmptyElementsAreAKindOfNothing) {
   array.setElement(0, kbs_IntObj(7));
   EXPECT_EQ(at(array, 0), 7);
   EXPECT_FALSE(copy == array);
+  const kbs_Object* held = array.element(0);  // others may share it
+  array.setElement(0, kbs_IntObj(8));
+  EXPECT_EQ(array.element(0), held);
 }
 
 TEST(Containers, EqualityLooksAsFarAsTheFirstReaches) {
@@ -102,6 +107,22 @@ TEST(ObjectSet, StoresIntoWhatIsThere) {
   EXPECT_EQ(walked.element(0), shared.element(5));
 }
 
+TEST(ObjectSet, KeepsItsIdsInEveryFormAndCopy) {
+  kbs_ObjectSet set;
+  for (const int32_t id : {70, -3}) set.set(id, kbs_IntObj(id));
+  kbs_ObjectSet copied;
+  copied.deepCopy(set);
+  EXPECT_TRUE(copied == static_cast<const kbs_Object&>(set));
+  for (const int32_t mode : {ksm_BINARY, ksm_BINARY_4, ksm_BINARY_5}) {  // two of older files
+    ksm_MemOutStream out(mode);
+    set.write(out);
+    ksm_MemInStream in(out.data(), uint64_t(out.size()), mode);
+    kbs_ObjectSet back;
+    back.read(in);
+    EXPECT_TRUE(back == static_cast<const kbs_Object&>(set)) << mode;
+  }
+}
+
 TEST(StringList, BothTextFormsAndLines) {
   kbs_StringListObj list;
   list.readFromString("kbs_StringListObj size = 2 \"a\" \"b\"");
@@ -111,6 +132,9 @@ TEST(StringList, BothTextFormsAndLines) {
   EXPECT_EQ(list.list.size(), 8);
   EXPECT_EQ(list.list.indexOf("b"), 1);
   EXPECT_EQ(list.list.indexOf("c"), 8);
+  kbs_StringList longer = list.list;
+  longer.append("c");
+  EXPECT_FALSE(list.list == longer);
 }
 
 TEST(IntAssoc, SortsByNameAndById) {

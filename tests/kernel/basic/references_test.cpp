@@ -95,6 +95,20 @@ TEST_F(References, OfFilesLoadOnDemand) {
             "\nend_of_list\n");
 }
 
+TEST_F(References, AreReachedThroughOtherContainers) {
+  kbs_ObjectArr outer;
+  outer.appendEmpty() = parse("kbs_ObjectFList kbs_ObjectFRef to \"shared/five\" end_of_list");
+  kbs_ObjectFList& files = outer.elementAs<kbs_ObjectFList>(0);
+  EXPECT_EQ(files.elementAs<kbs_IntObj>(0).value, 5);
+  outer.unloadAll(true);
+  EXPECT_FALSE(files[0].link.object);
+  kbs_ObjectFRef copy;
+  outer.resolveRefs();
+  EXPECT_EQ(text(files), "kbs_ObjectFList \nkbs_ObjectFRef to kbs_IntObj 5 \nend_of_list\n");
+  copy = files[0];
+  EXPECT_NE(copy.get(), files.element(0));
+}
+
 TEST_F(References, PlainListsOfFileNames) {
   put("names.lst", "shared/five\n" + folder + "\\model\\part\\leaf\n");
   const kbs_ObjectFList files = fileList("names.lst");

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cmath>
@@ -7,6 +8,7 @@
 
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/random.h"
+#include "kernel/basic/value_objs.h"
 #include "kernel/runtime/file_in_stream.h"
 #include "kernel/runtime/file_out_stream.h"
 #include "kernel/runtime/mem_in_stream.h"
@@ -297,6 +299,19 @@ TEST(OutStreams, FileKeepsWhatIsNotOverwritten) {
     EXPECT_EQ(std::filesystem::file_size(path), 100 + 16384u);
   }
   EXPECT_EQ(readFile(path), "01ab456789" + std::string(90, 'x') + block);
+  kbs_IntObj(5).writeToFile(path.c_str(), ksm_TEXT);  // replaces the longer file
+  EXPECT_EQ(readFile(path), "kbs_IntObj 5 ");
+  std::filesystem::remove(path);
+}
+
+// Files may hold the templates of persons.
+TEST(OutStreams, NewFilesAreForTheirOwnerOnly) {
+  const std::string path = temporary("private");
+  const mode_t before = ::umask(0);
+  kbs_IntObj(5).writeToFile(path.c_str(), ksm_BINARY);
+  ::umask(before);
+  using std::filesystem::perms;
+  EXPECT_EQ(std::filesystem::status(path).permissions(), perms::owner_read | perms::owner_write);
   std::filesystem::remove(path);
 }
 
