@@ -318,10 +318,14 @@ TEST(KalmanReg, ControlMovesTheState) {
   EXPECT_EQ(filter.covariance()[0][0], 3);
   EXPECT_FATAL(filter.setControl(makeVec({2})));
 
-  kst_KalmanReg back;  // a stored filter knows its last step, but not what that came to
-  readFrom(written(filter), back);
-  back.timeUpdate(1);
-  EXPECT_EQ(back.covariance()[0][0], 3);
+  // Another model, whose last step was as long.
+  kst_KalmanReg other;
+  model.processNoise = {makeMat({{4}})};
+  model.give(other);
+  other.timeUpdate(1);
+  readFrom(written(other), filter);
+  filter.timeUpdate(1);
+  EXPECT_EQ(filter.covariance()[0][0], 6);
 }
 
 // Measurement functions that are not linear hand in their own prediction.
