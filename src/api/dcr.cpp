@@ -141,9 +141,7 @@ void qmx_DCR::setFaceCoordinates(float x0, float y0, float x1, float y1, float x
     node.position = {point.x, point.y, 0};
   }
   krt_require(graph.nodeCount() >= 2);
-  auto& landmarks = record_->make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
-  landmarks.clear();  // a graph with the same ids would keep its tags
-  landmarks = graph;
+  record_->make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = graph;
 }
 
 // ---- Templates ----------------------------------------------------------------------------------

@@ -71,14 +71,15 @@ TEST(Record, KeepsAPictureInGreyAndInColour) {
 
 TEST(Record, ReadsPicturesAlongTheSearchPath) {
   const std::string directory = testing::TempDir();
-  writeFile(directory + "grey_test.pgm", "P5 2 1 255\n\x10\x20");
-  writeFile(directory + "colour_test.ppm", "P6 1 1 255\n\x10\x20\xff");
+  const std::string run = std::to_string(::getpid());
+  writeFile(directory + "grey_" + run + ".pgm", "P5 2 1 255\n\x10\x20");
+  writeFile(directory + "colour_" + run + ".ppm", "P6 1 1 255\n\x10\x20\xff");
   ::setenv("KPL_PATH", ("/nowhere " + directory).c_str(), 1);
   qmx_DCR record;
-  record.readGrayByteImage("grey_test.pgm");
+  record.readGrayByteImage(("grey_" + run + ".pgm").c_str());
   EXPECT_EQ(imageOf(record, qmx_GRAY_BYTE_IMAGE), Bytes({0x10, 0x20}));
   EXPECT_EQ(record.imageID(), 0);
-  record.readImage("colour_test.ppm");
+  record.readImage(("colour_" + run + ".ppm").c_str());
   const Bytes colour = imageOf(record, qmx_RGB_BYTE_IMAGE);
   EXPECT_NEAR(colour[0], 0x10, 1);
   EXPECT_NEAR(colour[2], 0xff, 1);

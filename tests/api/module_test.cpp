@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <idrel/face.h>
+#include <unistd.h>
 
 #include <string>
 
@@ -22,10 +23,11 @@ void readText(qmx_GeneralModule& module, const std::string& text) {
 
 TEST(GeneralModule, RunsWhatTheModelFileHolds) {
   const std::string directory = testing::TempDir();
-  writeFile(directory + "turn_test.txt", turnText);
+  const std::string name = "turn_" + std::to_string(::getpid()) + ".txt";
+  writeFile(directory + name, turnText);
   ::setenv("KPL_PATH", directory.c_str(), 1);
   qmx_GeneralModule module;
-  module.read("turn_test.txt");
+  module.read(name.c_str());
   ::unsetenv("KPL_PATH");
 
   qmx_DCR record;
