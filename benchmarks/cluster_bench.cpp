@@ -8,11 +8,11 @@
 #include <random>
 #include <vector>
 
-#include "cue/compact_cue.h"
-#include "cue/exhaustive_searcher.h"
+#include "cue/cluster/sow_grow_clusterer.h"
+#include "cue/compact/compact_cue.h"
 #include "cue/float_cue.h"
 #include "cue/front_relator.h"
-#include "cue/sow_grow_clusterer.h"
+#include "cue/search/exhaustive_searcher.h"
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/int_arr.h"
 #include "kernel/basic/object_arr.h"

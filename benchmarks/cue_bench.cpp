@@ -13,12 +13,12 @@
 #include <string>
 #include <vector>
 
-#include "cue/compact_cue.h"
-#include "cue/compact_relator.h"
+#include "cue/compact/compact_cue.h"
+#include "cue/compact/compact_relator.h"
 #include "cue/float_cue.h"
-#include "cue/quantised_correlation.h"
-#include "cue/quantised_cue.h"
-#include "cue/quantised_relator.h"
+#include "cue/quantised/quantised_correlation.h"
+#include "cue/quantised/quantised_cue.h"
+#include "cue/quantised/quantised_relator.h"
 #include "cue/template_form.h"
 #include "kernel/basic/object_set.h"
 #include "kernel/basic/string.h"

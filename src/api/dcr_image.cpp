@@ -89,7 +89,7 @@ void copyPreCueImage(const kvc_PreCue& preCue, qmx_ImageType type, void* buffer,
 template <class Image>
 void readPicture(kpi_CommonDCR& record, const char* fileName) {
   const auto image = krt_new<Image>();
-  image->readFromFile(kbs_findFile(fileName, "KPL_PATH", 4));
+  image->readFromFile(kbs_findFile(fileName, kbs_SEARCH_PATH, krt_READABLE));
   record.setImage(image);
 }
 

@@ -45,7 +45,7 @@ qmx_DCR qmx_GeneralModule::out() const { return qmx_DCR(const_cast<kpi_Module&>(
 
 void qmx_GeneralModule::read(const char* fileName) {
   kbs_ObjectRef read;
-  read.readFromFile(kbs_findFile(fileName, "KPL_PATH", 4).c_str());
+  read.readFromFile(kbs_findFile(fileName, kbs_SEARCH_PATH, krt_READABLE).c_str());
   module_->object = &read.as<kpi_Module>();
 }
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "api/templates.h"
-#include "cue/advanced_sow_grow_relator.h"
-#include "cue/clustering.h"
+#include "cue/cluster/advanced_sow_grow_relator.h"
+#include "cue/cluster/clustering.h"
+#include "cue/cluster/sow_grow_cluster_relator.h"
 #include "cue/external_cue.h"
 #include "cue/relate_mem.h"
-#include "cue/sow_grow_cluster_relator.h"
 #include "cue/template_form.h"
 #include "kernel/basic/int_arr.h"
 #include "kernel/basic/object_ref.h"

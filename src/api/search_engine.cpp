@@ -4,7 +4,7 @@
 
 #include "api/templates.h"
 #include "cue/external_cue.h"
-#include "cue/searcher.h"
+#include "cue/search/searcher.h"
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/int_arr.h"
 #include "kernel/basic/object_ref.h"

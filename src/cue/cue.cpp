@@ -12,7 +12,7 @@ int32_t kvc_Cue::memRead(const uint32_t*, int32_t) { krt_fatal(); }
 float kvc_Cue::similarity(const kvc_Cue&) const { krt_fatal(); }
 float kvc_Cue::dispSimilarity(const kvc_Cue&, kts_Float2DVec&) const { krt_fatal(); }
 void kvc_Cue::similarityVector(const kvc_Cue&, kbs_FloatArr&) const { krt_fatal(); }
-krt_TmplPtr<kvc_Trafo> kvc_Cue::newTrafo(int32_t) const { return {}; }
+krt_TmplPtr<kvc_Trafo> kvc_Cue::newTrafo(kvc_TrafoKind) const { return {}; }
 
 krt_TmplPtr<kvc_Cue> kvc_Cue::create(const kbs_ClassId& cueClass) {
   krt_require(cueClass.isKindOf(descriptor()));

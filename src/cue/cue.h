@@ -7,6 +7,14 @@ class kbs_FloatArr;
 class kts_Float2DVec;
 class kvc_Trafo;
 
+// How an image of cues keeps them. Model files store the numbers; any other counts as the last.
+enum kvc_TrafoKind : int32_t {
+  kvc_PYRAMID_TRAFO = 0,    // each kernel's responses as coarse as they may be
+  kvc_DENSE_TRAFO = 1,      // a cue for every pixel
+  kvc_SUB_PIXEL_TRAFO = 2,  // a pyramid that also answers between pixels; for jets without phases
+  kvc_ON_DEMAND_TRAFO = 3,  // each cue is computed when it is asked for
+};
+
 class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
  public:
   kvc_Cue() = default;
@@ -27,7 +35,7 @@ class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
   virtual void similarityVector(const kvc_Cue& other, kbs_FloatArr& out) const;
 
   // A new transform that computes images of this kind of cue; empty when there is none.
-  virtual krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const;
+  virtual krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const;
 
   // A new cue of the class; fatal when it is no kind of cue.
   static krt_TmplPtr<kvc_Cue> create(const kbs_ClassId& cueClass);

@@ -68,7 +68,7 @@ kts_Float2DVecArr& kvc_CueCollection::similarities(const kvc_CueCollection& othe
   return disp;
 }
 
-krt_TmplPtr<kvc_Trafo> kvc_CueCollection::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kvc_CueCollection::newTrafo(kvc_TrafoKind kind) const {
   if (size() > 0) return element(0).newTrafo(kind);
   return {};
 }

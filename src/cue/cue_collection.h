@@ -20,7 +20,7 @@ class kvc_CueCollection : public kbs_ObjectImpl<kvc_CueCollection, kvc_Cue> {
   virtual kts_Float2DVecArr& similarities(const kvc_CueCollection& other, kts_Float2DVecArr& disp,
                                           kbs_FloatArr& sims) const;
 
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;  // that of the first element
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;  // that of the first element
 };
 
 // Scores one cue against every element of a collection.

@@ -18,7 +18,9 @@ const kvc_Integrator* kvc_CueGraph::integrator() const {
   return integratorRef.asOptional<kvc_Integrator>();
 }
 
-krt_TmplPtr<kvc_Trafo> kvc_CueGraph::newTrafo(int32_t) const { return cues().newTrafo(0); }
+krt_TmplPtr<kvc_Trafo> kvc_CueGraph::newTrafo(kvc_TrafoKind) const {
+  return cues().newTrafo(kvc_PYRAMID_TRAFO);
+}
 
 bool kvc_CueGraph::operator==(const kbs_Object& otherObject) const {
   if (!kvc_Cue::operator==(otherObject)) return false;

@@ -29,7 +29,7 @@ class kvc_CueGraph : public kbs_ObjectImpl<kvc_CueGraph, kvc_Cue> {
   const kvc_CueCollection& cues() const;
   const kvc_Integrator* integrator() const;  // null when there is none
 
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
 
   bool operator==(const kbs_Object& other) const override;  // tag, integrator and size don't count
   void resolveRefs() override;

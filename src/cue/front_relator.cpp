@@ -1,6 +1,6 @@
 #include "cue/front_relator.h"
 
-#include "cue/clustering.h"
+#include "cue/cluster/clustering.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qfr_FrontRelator, kvc_Relator);

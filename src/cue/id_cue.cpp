@@ -21,7 +21,7 @@ float kvc_IdCue::dispSimilarity(const kvc_Cue& other, kts_Float2DVec& disp) cons
   return cue.as<kvc_Cue>().dispSimilarity(other, disp);
 }
 
-krt_TmplPtr<kvc_Trafo> kvc_IdCue::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kvc_IdCue::newTrafo(kvc_TrafoKind kind) const {
   return cue.as<kvc_Cue>().newTrafo(kind);
 }
 

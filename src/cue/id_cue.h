@@ -16,7 +16,7 @@ class kvc_IdCue : public kbs_ObjectImpl<kvc_IdCue, kvc_Cue> {
   int32_t formatId() const override;
   float similarity(const kvc_Cue& other) const override;
   float dispSimilarity(const kvc_Cue& other, kts_Float2DVec& disp) const override;
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
 
   void fields(kbs_FieldIo& io);
 };

@@ -1,6 +1,6 @@
 #include "cue/relate_mem.h"
 
-#include "cue/compact_relator.h"
+#include "cue/compact/compact_relator.h"
 #include "cue/template_form.h"
 
 namespace {

@@ -10,7 +10,7 @@ const kgc_GaborParam& kgc_APhBunchGraph::gaborParam() const {
   return cueCollectionRef.as<kgc_APhBunchCueArr>().bank();
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_APhBunchGraph::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_APhBunchGraph::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(kgc_APhCue::descriptor(), gaborParam(), kind);
 }
 

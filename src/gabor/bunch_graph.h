@@ -8,7 +8,7 @@ class kgc_APhBunchGraph : public kbs_ObjectImpl<kgc_APhBunchGraph, kvc_CueGraph>
  public:
   // Both are fatal unless the cues are a kgc_APhBunchCueArr.
   const kgc_GaborParam& gaborParam() const;
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
 
   void fields(kbs_FieldIo& io);
 };

@@ -85,7 +85,7 @@ float bestOfSome(const Match& match, float fraction, kts_Float2DVec& disp, kbs_F
     scores[i] = match.magnitudes(i);
     indices[i] = i;
   }
-  kbs_heapSort(scores.data(), size, 1, indices.data());
+  kbs_heapSort(scores.data(), size, kbs_DESCENDING, indices.data());
   const float wanted = float(size) * fraction;
   const int32_t taken = wanted > 1 ? krt_roundToInt32(std::min(wanted, float(size))) : 1;
   for (int32_t i = 0; i < std::min(taken, size); ++i) takePhases(match, indices[i], best);
@@ -141,7 +141,7 @@ const kgc_APhBunchCue& kgc_APhBunchCueArr::element(int32_t i) const {
   return cursor_;
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_APhBunchCueArr::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_APhBunchCueArr::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(kgc_APhCue::descriptor(), bank(), kind);
 }
 

@@ -39,7 +39,7 @@ class kgc_APhBunchCueArr : public kbs_ObjectImpl<kgc_APhBunchCueArr, kvc_CueColl
   // The next call overwrites the bunch.
   const kgc_APhBunchCue& element(int32_t i) const override;
 
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
   void fields(kbs_FieldIo& io);
 
  private:

@@ -98,10 +98,10 @@ kbs_Object& kgc_AbsCue::copy(const kbs_Object& other) {
   return *this;
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_APhCue::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_APhCue::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(descriptor(), bank, kind);
 }
-krt_TmplPtr<kvc_Trafo> kgc_AbsCue::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_AbsCue::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(descriptor(), bank, kind);
 }
 

@@ -40,7 +40,7 @@ class kgc_APhCue : public kgc_Jet<kgc_APhCue, kbs_AbsPhaseArr> {
   float dispSimilarityRange(const kgc_APhCue& other, int32_t first, int32_t count,
                             kts_Float2DVec& disp) const;
 
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
   void fields(kbs_FieldIo& io) { jetFields(io); }
 };
 
@@ -50,7 +50,7 @@ class kgc_AbsCue : public kgc_Jet<kgc_AbsCue, kbs_FloatArr> {
   float absProduct(const kgc_APhCue& other) const;
 
   kbs_Object& copy(const kbs_Object& other) override;  // from a jet of either kind
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
   void fields(kbs_FieldIo& io) { jetFields(io); }
 };
 

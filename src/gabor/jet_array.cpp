@@ -63,7 +63,7 @@ void kgc_JetArray<Self, Jet>::arrayFields(kbs_FieldIo& io) {
   io.lineEnd();
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_APhHomCueArr::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_APhHomCueArr::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(kgc_APhCue::descriptor(), bank(), kind);
 }
 
@@ -85,7 +85,7 @@ kbs_Object& kgc_AbsHomCueArr::copy(const kbs_Object& other) {
   return *this;
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_AbsHomCueArr::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_AbsHomCueArr::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(kgc_AbsCue::descriptor(), bank(), kind);
 }
 

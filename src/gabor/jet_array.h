@@ -42,7 +42,7 @@ class kgc_JetArray : public kbs_ObjectImpl<Self, kvc_CueCollection> {
 
 class kgc_APhHomCueArr : public kgc_JetArray<kgc_APhHomCueArr, kgc_APhCue> {
  public:
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
   void clear() override;  // no jets; the bank stays
   void fields(kbs_FieldIo& io) { arrayFields(io); }
 };
@@ -50,7 +50,7 @@ class kgc_APhHomCueArr : public kgc_JetArray<kgc_APhHomCueArr, kgc_APhCue> {
 class kgc_AbsHomCueArr : public kgc_JetArray<kgc_AbsHomCueArr, kgc_AbsCue> {
  public:
   kbs_Object& copy(const kbs_Object& other) override;  // from a jet array of either kind
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
   void fields(kbs_FieldIo& io) { arrayFields(io); }
 };
 

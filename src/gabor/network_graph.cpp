@@ -12,7 +12,7 @@ const kgc_GaborParam& kgc_AbsNetGraph::gaborParam() const {
   return cueCollectionRef.as<kgc_AbsNetCueArr>().bank();
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_AbsNetGraph::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_AbsNetGraph::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(kgc_AbsCue::descriptor(), gaborParam(), kind);
 }
 

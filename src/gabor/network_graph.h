@@ -10,7 +10,7 @@ class kgc_AbsNetGraph : public kbs_ObjectImpl<kgc_AbsNetGraph, kvc_CueGraph> {
  public:
   // Both are fatal unless the cues are a kgc_AbsNetCueArr.
   virtual const kgc_GaborParam& gaborParam() const;
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
 
   void fields(kbs_FieldIo& io);
 };

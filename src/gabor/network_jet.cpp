@@ -17,7 +17,7 @@ float kgc_AbsNetCue::similarity(const kvc_Cue& cue) const {
   return net.firstOutput(magnitudes_);
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_AbsNetCue::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_AbsNetCue::newTrafo(kvc_TrafoKind kind) const {
   return kgc_newTrafo(kgc_AbsCue::descriptor(), bank, kind);
 }
 
@@ -33,7 +33,7 @@ const kgc_AbsNetCue& kgc_AbsNetCueArr::element(int32_t i) const {
   return elementCue_;
 }
 
-krt_TmplPtr<kvc_Trafo> kgc_AbsNetCueArr::newTrafo(int32_t kind) const {
+krt_TmplPtr<kvc_Trafo> kgc_AbsNetCueArr::newTrafo(kvc_TrafoKind kind) const {
   return elementCue_.newTrafo(kind);
 }
 

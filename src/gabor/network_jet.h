@@ -11,7 +11,7 @@ class kgc_AbsNetCue : public kbs_ObjectImpl<kgc_AbsNetCue, kvc_Cue> {
   kbs_ObjectRef netRef;  // a knn_Net
 
   float similarity(const kvc_Cue& jet) const override;  // to a jet of either kind
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
   void fields(kbs_FieldIo& io);
 
  private:
@@ -25,7 +25,7 @@ class kgc_AbsNetCueArr : public kbs_ObjectImpl<kgc_AbsNetCueArr, kvc_CueCollecti
   int32_t size() const override { return netArr_.size(); }
   const kgc_AbsNetCue& element(int32_t i) const override;  // the next call overwrites it
 
-  krt_TmplPtr<kvc_Trafo> newTrafo(int32_t kind) const override;
+  krt_TmplPtr<kvc_Trafo> newTrafo(kvc_TrafoKind kind) const override;
   void fields(kbs_FieldIo& io);
 
  private:

@@ -13,17 +13,17 @@ static krt_TmplPtr<Trafo> viaSpectrum(const kgc_GaborParam& bank) {
 }
 
 krt_TmplPtr<kvc_Trafo> kgc_newTrafo(const kbs_ClassId& jetClass, const kgc_GaborParam& bank,
-                                    int32_t kind) {
+                                    kvc_TrafoKind kind) {
   const bool withoutPhases = jetClass.isKindOf(kgc_AbsCue::descriptor());
   krt_require(withoutPhases || jetClass.isKindOf(kgc_APhCue::descriptor()));
-  if (withoutPhases && (kind == 0 || kind == 2)) {
+  if (withoutPhases && (kind == kvc_PYRAMID_TRAFO || kind == kvc_SUB_PIXEL_TRAFO)) {
     const auto trafo = viaSpectrum<kgc_AbsPyrTrf>(bank);
-    trafo->subPixelPrecision = kind == 2;
+    trafo->subPixelPrecision = kind == kvc_SUB_PIXEL_TRAFO;
     return trafo;
   }
-  if (withoutPhases && kind == 1) return viaSpectrum<kgc_AbsHomTrf>(bank);
-  if (kind == 0) return viaSpectrum<kgc_APhPyrTrf>(bank);
-  if (kind == 1) return viaSpectrum<kgc_APhHomTrf>(bank);
+  if (withoutPhases && kind == kvc_DENSE_TRAFO) return viaSpectrum<kgc_AbsHomTrf>(bank);
+  if (kind == kvc_PYRAMID_TRAFO) return viaSpectrum<kgc_APhPyrTrf>(bank);
+  if (kind == kvc_DENSE_TRAFO) return viaSpectrum<kgc_APhHomTrf>(bank);
   const auto trafo = krt_new<kgc_APhSpcTrf>();
   trafo->bank = bank;
   return trafo;

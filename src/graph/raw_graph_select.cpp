@@ -32,7 +32,7 @@ kbs_IntArr kgp_RawGraph::indexArrOfIds(const kbs_IntArr& ids) const {
   std::vector<int64_t> keys;
   for (size_t i = 0; i < nodes_.size(); ++i)
     if (nodes_[i]->groupBitField.word != 0) keys.push_back(key(nodes_[i]->id, i));
-  kbs_heapSort(keys.data(), int32_t(keys.size()), 0);
+  kbs_heapSort(keys.data(), int32_t(keys.size()), kbs_ASCENDING);
 
   kbs_IntArr indices(ids.size());
   for (int32_t k = 0; k < ids.size(); ++k) {

@@ -112,7 +112,7 @@ void kpi_CrpRszCnv::inProcess() {
                          optional(inPoiClusterId)};
   // Taken first, since the output may overwrite the input.
   const kts_FloatRect picture(0, 0, float(inputs.image->width()), float(inputs.image->height()));
-  const kts_IntRect section = kts_IntRect().setRounded(cropFrame(inputs), 1);
+  const kts_IntRect section = kts_IntRect().setRounded(cropFrame(inputs), kts_ROUND_NEAREST);
 
   auto& out = record_.make<kim_ByteImage>(outImageId);
   const kts_FloatRect frame(out.scale(*inputs.image, section, width, height));

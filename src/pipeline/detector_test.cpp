@@ -45,7 +45,7 @@ void kpi_DetectorTest::run() {
         description.contains(facesKey) ? description.ref(facesKey).as<kbs_ObjectList>() : noFaces;
     std::vector<bool> found(size_t(faces.size()));
     const kbs_String& fileName = description.ref(fileNameKey).as<kbs_StringObj>().value;
-    picture->readFromFile(kbs_findFile(fileName.c_str(), "KPL_PATH", 4));
+    picture->readFromFile(kbs_findFile(fileName.c_str(), kbs_SEARCH_PATH, krt_READABLE));
 
     const double start = kbs_Time().seconds;
     record.setImageCopy(*picture);

@@ -7,11 +7,11 @@
 KBS_CLASS(kts_Int2DVecArr, kbs_Object);
 KBS_CLASS(kts_Int3DVecArr, kbs_Object);
 
-kts_Int2DVec& kts_Int2DVec::setRounded(const kts_Float2DVec& p, int32_t mode) {
-  krt_require(mode >= 1 && mode <= 3);
+kts_Int2DVec& kts_Int2DVec::setRounded(const kts_Float2DVec& p, kts_Rounding mode) {
+  krt_require(mode >= kts_ROUND_NEAREST && mode <= kts_ROUND_UP);
   const auto rounded = [mode](float v) {
-    if (mode == 1) return krt_toInt32(std::floor(double(v) + 0.5));
-    return krt_toInt32(mode == 2 ? std::floor(v) : std::ceil(v));
+    if (mode == kts_ROUND_NEAREST) return krt_toInt32(std::floor(double(v) + 0.5));
+    return krt_toInt32(mode == kts_ROUND_DOWN ? std::floor(v) : std::ceil(v));
   };
   x = rounded(p.x);
   y = rounded(p.y);

@@ -8,6 +8,12 @@
 
 class kts_Float2DVecArr;
 
+enum kts_Rounding : int32_t {
+  kts_ROUND_NEAREST = 1,  // halves go up
+  kts_ROUND_DOWN = 2,
+  kts_ROUND_UP = 3,
+};
+
 class kts_Int2DVec {
  public:
   int32_t x = 0;
@@ -39,8 +45,7 @@ class kts_Int2DVec {
   }
   friend bool operator==(const kts_Int2DVec& a, const kts_Int2DVec& b) = default;
 
-  // Mode 1: to the nearest, halves up; 2: down; 3: up.
-  kts_Int2DVec& setRounded(const kts_Float2DVec& p, int32_t mode);
+  kts_Int2DVec& setRounded(const kts_Float2DVec& p, kts_Rounding mode);
   double sqrNorm() const {  // a 32-bit sum that wraps
     return int32_t(uint32_t(x) * uint32_t(x) + uint32_t(y) * uint32_t(y));
   }

@@ -21,7 +21,7 @@ void corners(kbs_FieldIo& io, Rect& rect) {
 }
 }  // namespace
 
-kts_IntRect& kts_IntRect::setRounded(const kts_FloatRect& rect, int32_t mode) {
+kts_IntRect& kts_IntRect::setRounded(const kts_FloatRect& rect, kts_Rounding mode) {
   vecMin.setRounded(rect.vecMin, mode);
   vecMax.setRounded(rect.vecMax, mode);
   return *this;

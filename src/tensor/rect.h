@@ -47,7 +47,7 @@ class kts_IntRect : public kts_Rect<kts_IntRect, kts_Int2DVec> {
   kts_IntRect() = default;
   inline explicit kts_IntRect(const kts_FloatRect& rect);  // toward zero
 
-  kts_IntRect& setRounded(const kts_FloatRect& rect, int32_t mode);  // modes of kts_Int2DVec
+  kts_IntRect& setRounded(const kts_FloatRect& rect, kts_Rounding mode);
   bool inside(int32_t x, int32_t y) const {
     return vecMin.x <= x && x < vecMax.x && vecMin.y <= y && y < vecMax.y;
   }

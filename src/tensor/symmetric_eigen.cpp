@@ -132,7 +132,7 @@ void kst_symEigen(kts_FloatMat& a, kts_FloatVec& eigenvalues, kts_FloatMat& w, i
   kst_tridiagonalize(a, &q);
   kst_tridiagEigenvalues(a, eigenvalues);
   for (float& value : eigenvalues) value = value > 0 ? value : 0;
-  eigenvalues.sort(eigenvalues, 1);
+  eigenvalues.sort(eigenvalues, kbs_DESCENDING);
   for (int32_t i = std::max(n - std::max(zeroCount, 0), 0); i < n; ++i) eigenvalues[i] = 0;
   for (int32_t i = 0; i < count; ++i) eigenvalues[i] = eigenvalues[i + first];
   eigenvalues.setExactSize(false);

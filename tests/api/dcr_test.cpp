@@ -22,8 +22,8 @@
 #include "pipeline/common_dcr.h"
 #include "support/children.h"
 #include "support/expect_fatal.h"
+#include "support/stream_forms.h"
 #include "tensor/rect.h"
-#include "tensor/stream_forms.h"
 
 namespace {
 

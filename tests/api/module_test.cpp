@@ -8,8 +8,8 @@
 #include "pipeline/module_list.h"
 #include "pipeline/status_converter.h"
 #include "support/expect_fatal.h"
+#include "support/stream_forms.h"
 #include "support/test_files.h"
-#include "tensor/stream_forms.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "cue/make_cues.h"
 #include "cue/relate_mem.h"
 #include "support/expect_fatal.h"
+#include "support/stream_forms.h"
 #include "support/test_files.h"
-#include "tensor/stream_forms.h"
 
 namespace {
 

@@ -7,13 +7,13 @@
 #include "cue/external_cue.h"
 #include "cue/id_cue.h"
 #include "cue/logistic.h"
+#include "cue/make_cues.h"
 #include "cue/object_cue.h"
 #include "cue/relate_mem.h"
-#include "cue/searcher.h"
+#include "cue/search/searcher.h"
 #include "cue/template_form.h"
 #include "cue/trafo.h"
 #include "kernel/basic/string.h"
-#include "make_cues.h"
 #include "support/expect_fatal.h"
 #include "tensor/float2d_vec_arr.h"
 
@@ -36,7 +36,7 @@ TEST(Cue, IsCreatedByClass) {
   const auto cue = kvc_Cue::create(kvc_FloatCue::descriptor());
   EXPECT_TRUE(cue->isKindOf(kvc_FloatCue::descriptor()));
   EXPECT_EQ(cue->count, 1u);
-  EXPECT_FALSE(cue->newTrafo(0));
+  EXPECT_FALSE(cue->newTrafo(kvc_PYRAMID_TRAFO));
   EXPECT_FATAL(kvc_Cue::create(kvc_Relator::descriptor()));
   EXPECT_FATAL(kvc_ObjectCue().similarity(*cue));
 }
@@ -97,7 +97,7 @@ TEST(CueArr, AveragesOverTheCommonPart) {
   EXPECT_NEAR(three.similarity(five), (score(0.02f) + score(0.04f) + score(0.01f)) / 3, 1e-6);
   EXPECT_NEAR(three.similarity(floatCue({0.1f})), (2 * score(0.01f) + score(0.02f)) / 3, 1e-6);
   EXPECT_EQ(kvc_CueArr().similarity(five), 0);
-  EXPECT_FALSE(kvc_CueArr().newTrafo(0));
+  EXPECT_FALSE(kvc_CueArr().newTrafo(kvc_PYRAMID_TRAFO));
 
   kbs_FloatArr scores;
   kvc_CueCollectionRelator().relate(floatCue({0.2f}), three, scores);

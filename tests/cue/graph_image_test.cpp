@@ -78,7 +78,7 @@ TEST(CueGraph, ReadsOldForms) {
   EXPECT_TRUE(graph == other);
   other.idArr.append(6);
   EXPECT_FALSE(graph == other);
-  EXPECT_FATAL(other.newTrafo(0));
+  EXPECT_FATAL(other.newTrafo(kvc_PYRAMID_TRAFO));
 }
 
 TEST(CueImage, CopiesTheCuesAtPoints) {

@@ -6,10 +6,10 @@
 #include <string>
 #include <vector>
 
-#include "cue/compact_cue.h"
+#include "cue/compact/compact_cue.h"
 #include "cue/float_cue.h"
-#include "cue/quantised_cue.h"
-#include "cue/quantised_relator.h"
+#include "cue/quantised/quantised_cue.h"
+#include "cue/quantised/quantised_relator.h"
 #include "kernel/basic/object_set.h"
 #include "kernel/basic/string.h"
 #include "kernel/basic/value_objs.h"

@@ -3,10 +3,10 @@
 // two pages that may not be touched.
 #include <gtest/gtest.h>
 
-#include "cue/compact_relator.h"
+#include "cue/compact/compact_relator.h"
 #include "cue/cue_arr.h"
+#include "cue/make_cues.h"
 #include "cue/template_form.h"
-#include "make_cues.h"
 #include "support/children.h"
 #include "support/fenced.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

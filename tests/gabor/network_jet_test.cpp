@@ -85,7 +85,7 @@ TEST_F(Networks, MakeOneScoreOfAGraph) {
   kgc_AbsNetGraph graph;
   EXPECT_FATAL(graph.gaborParam());
   graph.cueCollectionRef.setClone(nets);
-  EXPECT_STREQ(graph.newTrafo(2)->classId().name, "kgc_AbsPyrTrf");
+  EXPECT_STREQ(graph.newTrafo(kvc_SUB_PIXEL_TRAFO)->classId().name, "kgc_AbsPyrTrf");
 }
 
 // The nodes judge the jets at their places in a picture; another network has the last word.

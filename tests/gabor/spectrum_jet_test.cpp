@@ -28,7 +28,7 @@ krt_TmplPtr<kvc_CueImage> imageOfJets(const kim_Image& picture, const kgc_GaborP
                                       int32_t kind) {
   Jet jet;
   jet.bank = bank;
-  const krt_TmplPtr<kvc_Trafo> trafo = jet.newTrafo(kind);
+  const krt_TmplPtr<kvc_Trafo> trafo = jet.newTrafo(kvc_TrafoKind(kind));
   const krt_TmplPtr<kvc_CueImage> image = kvc_CueImage::create(trafo->cueImageClass());
   trafo->transform(picture, *image);
   return image;

@@ -6,7 +6,7 @@
 #include "geometry/cluster3d.h"
 #include "kernel/runtime/object.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

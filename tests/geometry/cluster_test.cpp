@@ -2,7 +2,7 @@
 #include "geometry/cluster3d.h"
 #include "kernel/basic/object_ref.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "kernel/runtime/messages.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "graph/master_graph.h"
 #include "graph/spatial_map.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/messages.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

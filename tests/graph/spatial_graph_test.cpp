@@ -11,7 +11,7 @@
 #include "kernel/basic/string.h"
 #include "kernel/runtime/messages.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

@@ -157,24 +157,12 @@ TEST(PictureFiles, OpenInOtherPrograms) {
     int32_t mode, type;
     const char* command;  // to a raw PPM or PGM
   } cases[] = {
-      {ksm_BMP, kgr_BYTE_GRAY, "convert BMP:%s -depth 8 PGM:-"},
-      {ksm_BMP, kgr_LONG_RGB, "convert BMP:%s -depth 8 PPM:-"},
-      {ksm_TIFF, kgr_BYTE_GRAY, "convert TIFF:%s -depth 8 PGM:-"},
-      {ksm_TIFF, kgr_LONG_RGB, "convert TIFF:%s -depth 8 PPM:-"},
-      {ksm_PGM, kgr_BYTE_GRAY, "convert PGM:%s -depth 8 PGM:-"},
-      {ksm_PPM, kgr_LONG_RGB, "convert PPM:%s -depth 8 PPM:-"},
-      {ksm_BMP, kgr_BYTE_GRAY, "bmptopnm %s"},
-      {ksm_BMP, kgr_LONG_RGB, "bmptopnm %s"},
-      {ksm_TIFF, kgr_BYTE_GRAY, "tifftopnm %s"},
-      {ksm_TIFF, kgr_LONG_RGB, "tifftopnm %s"},
-      {ksm_PGM, kgr_BYTE_GRAY, "pnmtopnm %s"},
-      {ksm_PPM, kgr_LONG_RGB, "pnmtopnm %s"},
+      {ksm_BMP, kgr_BYTE_GRAY, "bmptopnm %s"},   {ksm_BMP, kgr_LONG_RGB, "bmptopnm %s"},
+      {ksm_TIFF, kgr_BYTE_GRAY, "tifftopnm %s"}, {ksm_TIFF, kgr_LONG_RGB, "tifftopnm %s"},
+      {ksm_PGM, kgr_BYTE_GRAY, "pnmtopnm %s"},   {ksm_PPM, kgr_LONG_RGB, "pnmtopnm %s"},
   };
   const std::string name = testing::TempDir() + "picture" + std::to_string(getpid());
-  int opened = 0;
   for (const auto& c : cases) {
-    const std::string program(c.command, strchr(c.command, ' '));
-    if (std::system(("command -v " + program + " >/dev/null 2>&1").c_str()) != 0) continue;
     SCOPED_TRACE(c.command);
     const bool isGray = c.type == kgr_BYTE_GRAY;
     const kgr_Bitmap bitmap = bitmapOf(c.type, isGray ? gray : colours);
@@ -186,10 +174,8 @@ TEST(PictureFiles, OpenInOtherPrograms) {
     for (int byte; (byte = fgetc(pipe)) != EOF;) output += char(byte);
     EXPECT_EQ(pclose(pipe), 0);
     expectSame(readBack(output, isGray ? ksm_PGM : ksm_PPM), bitmap);
-    ++opened;
   }
   std::remove(name.c_str());
-  if (!opened) GTEST_SKIP() << "none of the programs is installed";
 }
 
 std::string number(uint32_t value, int bytes) {

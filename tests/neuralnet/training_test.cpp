@@ -13,8 +13,8 @@
 #include "neuralnet/training_samples.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
-#include "tensor/make_vec.h"
-#include "tensor/stream_forms.h"
+#include "support/make_vec.h"
+#include "support/stream_forms.h"
 
 namespace {
 

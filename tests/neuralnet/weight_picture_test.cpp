@@ -6,7 +6,7 @@
 #include "neuralnet/fast_mlp_net.h"
 #include "neuralnet/mlp_net.h"
 #include "support/expect_fatal.h"
-#include "tensor/make_vec.h"
+#include "support/make_vec.h"
 
 namespace {
 

@@ -16,7 +16,7 @@
 #include "kernel/basic/value_objs.h"
 #include "pipeline/pipeline_enums.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

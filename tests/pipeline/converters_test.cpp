@@ -8,7 +8,7 @@
 #include "pipeline/affine_converter.h"
 #include "pipeline/copy_converter.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

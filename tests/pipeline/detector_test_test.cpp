@@ -12,7 +12,7 @@
 #include "kernel/basic/value_objs.h"
 #include "pipeline/module.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "pipeline/general_module.h"
 #include "pipeline/status_converter.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

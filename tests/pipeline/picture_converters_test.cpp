@@ -10,7 +10,7 @@
 #include "pipeline/crop_converter.h"
 #include "pipeline/histogram_converter.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

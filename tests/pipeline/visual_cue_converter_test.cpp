@@ -11,7 +11,7 @@
 #include "image/byte_image.h"
 #include "kernel/runtime/module_registry.h"
 #include "support/expect_fatal.h"
-#include "tensor/stream_forms.h"
+#include "support/stream_forms.h"
 
 namespace {
 

@@ -1,55 +1,41 @@
 #include <gtest/gtest.h>
 
-#include <algorithm>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <iterator>
+#include <map>
+#include <sstream>
 #include <string>
-#include <string_view>
+
+#include "support/test_files.h"
 
 namespace {
 
 namespace fs = std::filesystem;
 
-// The table of ARCHITECTURE.md: an include points to the same row or a row above.
-struct Folder {
-  std::string_view name;
-  int row;
-  std::string_view above = {};  // a folder of the same row that must not include this one
-};
+using Rows = std::map<std::string, int>;
 
-constexpr Folder kFolders[] = {
-    {"kernel/runtime", 1},
-    {"kernel/basic", 1},
-    {"tensor", 2},
-    {"graphics", 3},
-    {"image", 4},
-    {"image/preprocess", 4, "image"},
-    {"geometry", 4},
-    {"statistics", 4},
-    {"graph", 5},
-    {"cue", 6},
-    {"pipeline", 7},
-    {"gabor", 8},
-    {"neuralnet", 8},
-    {"detector", 9},
-    {"rectfeature", 9, "detector"},
-    {"bitfeature", 9, "detector"},
-    {"patchfeature", 9, "detector"},
-    {"stagedfeature", 9, "detector"},
-    {"classifier", 9, "detector"},
-    {"featurevector", 10},
-    {"facerec", 10},
-    {"facerec/tracker", 10},
-    {"facerec/gender", 10},
-    {"cue/maker", 10},
-    {"api", 11},
-};
+// The table of ARCHITECTURE.md: "| row | `folder`, `folder` | ...".
+Rows readRows() {
+  Rows rows;
+  std::ifstream text(testPath("../ARCHITECTURE.md"));
+  for (std::string line; std::getline(text, line);) {
+    int row = 0;
+    char folders[256];
+    if (std::sscanf(line.c_str(), "| %d | %255[^|]", &row, folders) != 2) continue;
+    std::istringstream cell(folders);
+    for (std::string name; std::getline(cell, name, '`') && std::getline(cell, name, '`');)
+      rows[name] = row;
+  }
+  return rows;
+}
 
-const Folder* folderOf(const fs::path& file) {
-  const std::string folder = file.parent_path().generic_string();
-  const auto found = std::ranges::find(kFolders, folder, &Folder::name);
-  return found == std::end(kFolders) ? nullptr : found;
+// A subfolder that the table doesn't name belongs to the row of its parent. 0 stands for no row.
+int rowOf(const Rows& rows, const fs::path& file) {
+  for (fs::path folder = file.parent_path(); !folder.empty(); folder = folder.parent_path())
+    if (const auto found = rows.find(folder.generic_string()); found != rows.end())
+      return found->second;
+  return 0;
 }
 
 // The path in a line `#include "path"`, empty for any other line.
@@ -60,12 +46,13 @@ std::string includedPath(const std::string& line) {
 }
 
 TEST(Layers, IncludesPointUpTheTable) {
-  const fs::path root = SOURCE_DIR;
+  const fs::path root = testPath("../src");
+  const Rows rows = readRows();
   for (const auto& entry : fs::recursive_directory_iterator(root)) {
     const fs::path& path = entry.path();
     if (path.extension() != ".h" && path.extension() != ".cpp") continue;
     const fs::path file = path.lexically_relative(root);
-    const Folder* from = folderOf(file);
+    const int from = rowOf(rows, file);
     if (!from) {
       ADD_FAILURE() << file << " lies in a folder that the table lacks";
       continue;
@@ -76,10 +63,10 @@ TEST(Layers, IncludesPointUpTheTable) {
       const std::string included = includedPath(line);
       // The public header stands outside src/.
       if (included.empty() || included.starts_with("idrel/")) continue;
-      const Folder* to = folderOf(included);
+      const int to = rowOf(rows, included);
       if (!to) {
         ADD_FAILURE() << file << ": write the path from src/ on: " << line;
-      } else if (to->row > from->row || (to->row == from->row && to->above == from->name)) {
+      } else if (to > from) {
         ADD_FAILURE() << file << " must not know " << included;
       }
     }

@@ -9,9 +9,9 @@
 #include "statistics/kalman_srif.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/make_vec.h"
+#include "support/stream_forms.h"
 #include "support/warnings.h"
-#include "tensor/make_vec.h"
-#include "tensor/stream_forms.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "statistics/analysis_records.h"
 #include "statistics/linear_estimator.h"
 #include "support/expect_fatal.h"
-#include "tensor/make_vec.h"
-#include "tensor/stream_forms.h"
+#include "support/make_vec.h"
+#include "support/stream_forms.h"
 
 namespace {
 

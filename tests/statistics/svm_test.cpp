@@ -7,8 +7,8 @@
 #include "statistics/kernels.h"
 #include "statistics/svm_train.h"
 #include "support/expect_fatal.h"
-#include "tensor/make_vec.h"
-#include "tensor/stream_forms.h"
+#include "support/make_vec.h"
+#include "support/stream_forms.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "support/expect_fatal.h"
+#include "support/make_vec.h"
 #include "tensor/compact_mat.h"
 #include "tensor/float_alt.h"
-#include "tensor/make_vec.h"
 
 namespace {
 

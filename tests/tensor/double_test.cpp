@@ -1,6 +1,6 @@
 #include "kernel/basic/int_arr.h"
-#include "stream_forms.h"
 #include "support/expect_fatal.h"
+#include "support/stream_forms.h"
 #include "tensor/complex_vec.h"
 #include "tensor/double_mat.h"
 #include "tensor/float_mat.h"

@@ -3,9 +3,9 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "support/expect_fatal.h"
+#include "support/make_vec.h"
 #include "tensor/complex_vec.h"
 #include "tensor/double_vec.h"
-#include "tensor/make_vec.h"
 
 namespace {
 

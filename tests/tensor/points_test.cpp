@@ -1,8 +1,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "stream_forms.h"
 #include "support/expect_fatal.h"
+#include "support/stream_forms.h"
 #include "tensor/double_points.h"
 #include "tensor/float2d_vec_arr.h"
 #include "tensor/float3d_alt.h"

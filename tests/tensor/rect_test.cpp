@@ -1,8 +1,8 @@
 #include <cfloat>
 #include <cmath>
 
-#include "stream_forms.h"
 #include "support/expect_fatal.h"
+#include "support/stream_forms.h"
 #include "tensor/alt_type.h"
 #include "tensor/float2d_alt.h"
 #include "tensor/line.h"
@@ -12,12 +12,12 @@ namespace {
 
 TEST(Int2DVec, Rounds) {
   const struct {
-    int32_t mode;
+    kts_Rounding mode;
     kts_Int2DVec expected;
-  } cases[] = {{1, {-1, 3}}, {2, {-2, 2}}, {3, {-1, 3}}};
+  } cases[] = {{kts_ROUND_NEAREST, {-1, 3}}, {kts_ROUND_DOWN, {-2, 2}}, {kts_ROUND_UP, {-1, 3}}};
   kts_Int2DVec p;
   for (const auto& c : cases) EXPECT_TRUE(p.setRounded({-1.5f, 2.5f}, c.mode) == c.expected);
-  EXPECT_FATAL(p.setRounded({}, 4));
+  EXPECT_FATAL(p.setRounded({}, kts_Rounding(4)));
   EXPECT_TRUE((kts_Int2DVec(3, -3) *= 0.5) == kts_Int2DVec(1, -1));
   EXPECT_EQ(kts_Int2DVec(65536, 3).sqrNorm(), 9);  // the 32-bit square wraps
 }
@@ -52,7 +52,7 @@ TEST(Rect, CopiesItsRelatives) {
   pixels.copy(fromItem);
   EXPECT_TRUE(kts_FloatRect(pixels) == kts_FloatRect(1, -2, 3, 4));
   EXPECT_FATAL(pixels.copy(item));
-  pixels.setRounded({1.2f, -1.2f, 3.2f, 3.7f}, 3);
+  pixels.setRounded({1.2f, -1.2f, 3.2f, 3.7f}, kts_ROUND_UP);
   EXPECT_TRUE(kts_FloatRect(pixels) == kts_FloatRect(2, -1, 4, 4));
 }
 

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "support/expect_fatal.h"
+#include "support/make_vec.h"
 #include "tensor/float_alt.h"
-#include "tensor/make_vec.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-#include "tensor/make_vec.h"
+#include "support/make_vec.h"
 
 namespace {
 

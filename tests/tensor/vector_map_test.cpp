@@ -8,11 +8,11 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "support/expect_fatal.h"
+#include "support/make_vec.h"
 #include "support/test_files.h"
 #include "tensor/alt_type.h"
 #include "tensor/float2d_alt.h"
 #include "tensor/float_alt.h"
-#include "tensor/make_vec.h"
 #include "tensor/normalizer.h"
 #include "tensor/vector_map_arr.h"
 

@@ -15,25 +15,34 @@ int32_t kbs_FieldIo::bareVersion(int32_t newest) {
 }
 
 int32_t kbs_FieldIo::valueVersion(int32_t newest) {
+  label(owner_.name);
+  label(" version = ");
+  const int32_t version = inlineVersion(newest);
+  lineEnd();
+  return version;
+}
+
+int32_t kbs_FieldIo::inlineVersion(int32_t newest) {
   kbs_Version version(newest);
-  if (isText()) {
-    label(owner_.name);
-    label(" version = ");
-  }
   value(version);
   kbs_Version(newest).check(version);
-  lineEnd();
   return version.value;
+}
+
+static std::string_view keywordOf(std::string_view label) {
+  while (!label.empty() && label.front() == ' ') label.remove_prefix(1);
+  while (!label.empty() && (label.back() == ' ' || label.back() == '\t')) label.remove_suffix(1);
+  return label;
 }
 
 void kbs_FieldIo::label(const char* text) {
   if (!isText()) return;
   if (out_) return out_->writeText(text);
-  std::string_view keyword = text;
-  while (!keyword.empty() && keyword.front() == ' ') keyword.remove_prefix(1);
-  while (!keyword.empty() && (keyword.back() == ' ' || keyword.back() == '\t'))
-    keyword.remove_suffix(1);
-  in_->expectKeyword(keyword);
+  in_->expectKeyword(keywordOf(text));
+}
+
+bool kbs_FieldIo::follows(const char* label) {
+  return out_ || !isText() || in_->peekKeyword(keywordOf(label));
 }
 
 void kbs_FieldIo::exactLabel(const char* text) {

@@ -27,10 +27,11 @@ class kbs_FieldIo {
   ksm_OutStream& out() { return *out_; }
   ksm_InStream& in() { return *in_; }
 
-  // The version line. A newer version than `newest` is fatal. The three text forms:
-  int32_t version(int32_t newest);       // "kbs_Name version = 1.02" and a line end
-  int32_t bareVersion(int32_t newest);   // "1.02" and a line end
-  int32_t valueVersion(int32_t newest);  // "kbs_Name version = 1.02 " and a line end
+  // The version line. A newer version than `newest` is fatal. Its text forms:
+  int32_t version(int32_t newest);        // "kbs_Name version = 1.02" and a line end
+  int32_t bareVersion(int32_t newest);    // "1.02" and a line end
+  int32_t valueVersion(int32_t newest);   // "kbs_Name version = 1.02 " and a line end
+  int32_t inlineVersion(int32_t newest);  // "1.02 "
 
   // A field: label, value, line end. The label is read without its trailing blanks.
   template <class Value>
@@ -46,16 +47,24 @@ class kbs_FieldIo {
     this->value(value, names);
     lineEnd();
   }
+  // A field that a text may leave out. The value then stays as it is, and the result is false.
+  template <class Value, class... Names>
+  bool optional(const char* label, Value& value, const Names&... names) {
+    if (!follows(label)) return false;
+    (*this)(label, value, names...);
+    return true;
+  }
 
   // The pieces of a field, for forms that put them together in another way.
   void label(const char* text);
+  bool follows(const char* label);    // false only when a text is read that goes on otherwise
   void exactLabel(const char* text);  // read with its trailing blanks
   template <class Value>
   void value(Value& value) {
     if constexpr (std::is_enum_v<Value>) {
       int32_t number = static_cast<int32_t>(value);
       this->value(number);
-      value = static_cast<Value>(number);
+      if (in_) value = static_cast<Value>(number);
     } else if (out_) {
       kbs_writeValue(*out_, value);
     } else {
@@ -65,10 +74,8 @@ class kbs_FieldIo {
   template <class Enum>
   void value(Enum& value, const kbs_EnumNames& names) {
     int32_t number = static_cast<int32_t>(value);
-    if (out_)
-      names.write(*out_, number);
-    else
-      names.read(*in_, number);
+    if (out_) return void(names.write(*out_, number));
+    names.read(*in_, number);
     value = static_cast<Enum>(number);
   }
   void text(const char* written);  // only written, only in text: separators that reading skips

@@ -11,7 +11,7 @@ bool kbs_explicitLocalPath(const char* path) {
 kbs_String kbs_resolveFile(const char* name, const char* directory) {
   if (directory && directory[0] && kbs_explicitLocalPath(name))
     return krt_String(directory) + "/" + (name + 2);
-  return kbs_findFile(name, "KPL_PATH", 4);
+  return kbs_findFile(name, kbs_SEARCH_PATH, krt_READABLE);
 }
 
 void kbs_FileLink::clear() {

@@ -33,16 +33,16 @@ int32_t kbs_FloatArr::countGreater(float value) const {
   return int32_t(std::count_if(begin(), end(), [=](float v) { return v > value; }));
 }
 
-kbs_FloatArr& kbs_FloatArr::sort(const kbs_FloatArr& source, int32_t order) {
+kbs_FloatArr& kbs_FloatArr::sort(const kbs_FloatArr& source, kbs_SortOrder order) {
   *this = source;
   kbs_heapSort(data(), size(), order);
   return *this;
 }
 
-kbs_IntArr kbs_FloatArr::sortIndexed(const kbs_FloatArr& source, int32_t order) {
+kbs_IntArr kbs_FloatArr::sortIndexed(const kbs_FloatArr& source, kbs_SortOrder order) {
   *this = source;
   kbs_IntArr indices(size());
-  indices.setIndexSequence(0);
+  indices.setIndexSequence(kbs_ASCENDING);
   kbs_heapSort(data(), size(), order, indices.data());
   return indices;
 }
@@ -77,7 +77,7 @@ float kbs_FloatArr::mean() const { return sum() / float(size()); }
 float kbs_FloatArr::quantile(float q) const {
   if (size() == 0) return 0;
   kbs_FloatArr sorted;
-  sorted.sort(*this, 0);
+  sorted.sort(*this, kbs_ASCENDING);
   const float index = std::ceil(float(size() - 1) * q);
   return sorted[index > 0 ? std::min(int32_t(std::min(index, 2e9f)), size() - 1) : 0];
 }

@@ -1,6 +1,7 @@
 // Arrays of floats: scores, weights, feature values.
 #pragma once
 
+#include "kernel/basic/heap_sort.h"
 #include "kernel/basic/value_arr.h"
 
 class kbs_ComplexArr;
@@ -20,10 +21,10 @@ class kbs_FloatArr : public kbs_ValueArr<kbs_FloatArr, float> {
   bool approxEqual(const kbs_FloatArr& other) const;
   int32_t countGreater(float value) const;
 
-  // Become a sorted copy of the source, which may be this array. Order 0 ascending, 1 descending,
-  // others unsorted. The indexed form tells where each element came from.
-  kbs_FloatArr& sort(const kbs_FloatArr& source, int32_t order);
-  kbs_IntArr sortIndexed(const kbs_FloatArr& source, int32_t order);
+  // Become a sorted copy of the source, which may be this array. The indexed form tells where
+  // each element came from.
+  kbs_FloatArr& sort(const kbs_FloatArr& source, kbs_SortOrder order);
+  kbs_IntArr sortIndexed(const kbs_FloatArr& source, kbs_SortOrder order);
 
   int32_t maxIndex() const;  // the first largest
   float min() const;         // 0 for an empty array, as max and quantile

@@ -41,13 +41,15 @@ void kbs_heapSort(Value* values, int32_t n, const Above& above, Index* indices =
   }
 }
 
-// Order 0 sorts ascending, 1 descending; any other leaves the values alone.
+enum kbs_SortOrder : int32_t { kbs_ASCENDING = 0, kbs_DESCENDING = 1 };
+
+// Any other order leaves the values alone.
 template <class Value, class Index = int32_t>
-void kbs_heapSort(Value* values, int32_t n, int32_t order, Index* indices = nullptr) {
-  if (order == 0)
+void kbs_heapSort(Value* values, int32_t n, kbs_SortOrder order, Index* indices = nullptr) {
+  if (order == kbs_ASCENDING)
     kbs_heapSort(
         values, n, [](const Value& a, const Value& b) { return a > b; }, indices);
-  if (order == 1)
+  if (order == kbs_DESCENDING)
     kbs_heapSort(
         values, n, [](const Value& a, const Value& b) { return b > a; }, indices);
 }

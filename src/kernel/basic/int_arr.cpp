@@ -58,10 +58,10 @@ bool kbs_IntArr::operator==(const kbs_IntArr& other) const {
   return std::equal(begin(), end(), other.begin(), other.end());
 }
 
-void kbs_IntArr::setIndexSequence(int32_t order) {
+void kbs_IntArr::setIndexSequence(kbs_SortOrder order) {
   for (int32_t i = 0; i < size(); ++i) {
-    if (order == 0) (*this)[i] = i;
-    if (order == 1) (*this)[i] = size() - 1 - i;
+    if (order == kbs_ASCENDING) (*this)[i] = i;
+    if (order == kbs_DESCENDING) (*this)[i] = size() - 1 - i;
   }
 }
 
@@ -122,25 +122,25 @@ kbs_IntArr& kbs_IntArr::subArray(const kbs_IntArr& source, int32_t start, int32_
   return *this;
 }
 
-kbs_IntArr& kbs_IntArr::sort(const kbs_IntArr& source, int32_t order) {
+kbs_IntArr& kbs_IntArr::sort(const kbs_IntArr& source, kbs_SortOrder order) {
   *this = source;
   kbs_heapSort(data(), size(), order);
   return *this;
 }
 
-kbs_IntArr kbs_IntArr::sortIndexed(const kbs_IntArr& source, int32_t order) {
+kbs_IntArr kbs_IntArr::sortIndexed(const kbs_IntArr& source, kbs_SortOrder order) {
   *this = source;
   kbs_IntArr indices(size());
-  indices.setIndexSequence(0);
+  indices.setIndexSequence(kbs_ASCENDING);
   kbs_heapSort(data(), size(), order, indices.data());
   return indices;
 }
 
-void kbs_IntArr::sortAscending() { kbs_heapSort(data(), size(), 0); }
+void kbs_IntArr::sortAscending() { kbs_heapSort(data(), size(), kbs_ASCENDING); }
 
 kbs_IntArr kbs_IntArr::intersection(const kbs_IntArr& other) const {
   kbs_IntArr sorted;
-  sorted.sort(other, 0);
+  sorted.sort(other, kbs_ASCENDING);
   kbs_IntArr common(size());
   int32_t found = 0;
   for (const int32_t value : *this) {

@@ -1,6 +1,7 @@
 // Arrays of integers: ids, indices, selections.
 #pragma once
 
+#include "kernel/basic/heap_sort.h"
 #include "kernel/basic/value_arr.h"
 
 class kbs_IntArr : public kbs_ValueArr<kbs_IntArr, int32_t> {
@@ -12,7 +13,7 @@ class kbs_IntArr : public kbs_ValueArr<kbs_IntArr, int32_t> {
   bool operator==(const kbs_Object& other) const override;
   bool operator==(const kbs_IntArr& other) const;
 
-  void setIndexSequence(int32_t order);  // 0: 0, 1, ..., size - 1; 1: backwards
+  void setIndexSequence(kbs_SortOrder order);  // 0, 1, ..., size - 1, or backwards
   void setRange(int32_t from, int32_t to);
 
   int32_t count(int32_t value) const;
@@ -28,8 +29,8 @@ class kbs_IntArr : public kbs_ValueArr<kbs_IntArr, int32_t> {
   kbs_IntArr& subArray(const kbs_IntArr& source, int32_t start, int32_t count);
 
   // As in kbs_FloatArr.
-  kbs_IntArr& sort(const kbs_IntArr& source, int32_t order);
-  kbs_IntArr sortIndexed(const kbs_IntArr& source, int32_t order);
+  kbs_IntArr& sort(const kbs_IntArr& source, kbs_SortOrder order);
+  kbs_IntArr sortIndexed(const kbs_IntArr& source, kbs_SortOrder order);
   void sortAscending();
 
   kbs_IntArr intersection(const kbs_IntArr& other) const;  // this array's elements, in its order

@@ -29,7 +29,7 @@ void readList(ksm_InStream& in, List& list, Elements& elements) {
     krt_NestingGuard guard(krt_Nesting::files, krt_Nesting::deepestFile);
     kbs_String name;
     name.read(in);
-    list.readFromFile(kbs_findFile(name.c_str(), "KPL_PATH", 4));
+    list.readFromFile(kbs_findFile(name.c_str(), kbs_SEARCH_PATH, krt_READABLE));
   } else {
     while (!in.acceptKeyword("end_of_list")) {
       if (in.eof() && elements.size() > 0) break;

@@ -22,6 +22,13 @@ class kbs_ObjectRef {
   kbs_Object* setClone(const kbs_Object& other);
   kbs_Object* create(const kbs_ClassId& objectClass);  // fatal unless it is a kind of kbs_Object
   void clear() { object = nullptr; }
+  // Both pass the call on to the held object, if there is one.
+  void resolveRefs() {
+    if (object) object->resolveRefs();
+  }
+  void releaseBuffers() {
+    if (object) object->releaseBuffers();
+  }
 
   // The held object as a T; fatal when there is none or it is of another class.
   template <class T>

@@ -55,6 +55,7 @@ class ksm_InStream : public krt_RefCounted {
   void readWord(char* buffer, int size, const char* delimiters);
   void peekWord(char* buffer, int size, const char* delimiters);
   bool peekKeyword(const char* keyword);
+  bool peekKeyword(std::string_view keyword);
   bool acceptKeyword(const char* keyword);
   void expectKeyword(const char* keyword);  // fatal when it doesn't follow
   void expectKeyword(std::string_view keyword);

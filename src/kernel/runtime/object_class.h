@@ -49,12 +49,16 @@ ksm_InStream& kbs_ObjectImpl<Self, Base>::read(ksm_InStream& in) {
   return in;
 }
 
-#define KBS_ABSTRACT_CLASS(Self, Base)                             \
-  template <>                                                      \
-  const kbs_ClassId& kbs_ObjectImpl<Self, Base>::descriptor() {    \
-    static const kbs_ClassId& registered = kbs_classByName(#Self); \
-    return registered;                                             \
-  }                                                                \
+// The descriptor of a class that derives from `base` in C++. Casts go by the class table, so a row
+// that names a base which the class doesn't have is fatal.
+const kbs_ClassId& kbs_derivedClass(const char* className, const kbs_ClassId& base);
+
+#define KBS_ABSTRACT_CLASS(Self, Base)                                                  \
+  template <>                                                                           \
+  const kbs_ClassId& kbs_ObjectImpl<Self, Base>::descriptor() {                         \
+    static const kbs_ClassId& registered = kbs_derivedClass(#Self, Base::descriptor()); \
+    return registered;                                                                  \
+  }                                                                                     \
   template class kbs_ObjectImpl<Self, Base>
 
 #define KBS_CLASS(Self, Base)      \

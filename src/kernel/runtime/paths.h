@@ -3,8 +3,11 @@
 
 #include "kernel/basic/string.h"
 
+constexpr int krt_READABLE = 4;  // an access mode
+constexpr const char* kbs_SEARCH_PATH = "KPL_PATH";
+
 krt_String ksm_currentDir();
-bool krt_fileExists(const char* path, int accessMode);  // 4: readable
+bool krt_fileExists(const char* path, int accessMode);
 krt_String krt_withSlashes(const krt_String& path);
 krt_String krt_directoryOf(const krt_String& path);  // without the last "/", but "D:/" keeps it
 bool krt_isAbsolutePath(const char* path);

@@ -86,8 +86,10 @@ void ksm_InStream::peekWord(char* buffer, int size, const char* delimiters) {
   pushBack(*this, int(tell() - start));  // counts zero bytes, which end the visible word
 }
 
-bool ksm_InStream::peekKeyword(const char* keyword) {
-  return testKeyword(*this, viewOf(keyword), false);
+bool ksm_InStream::peekKeyword(const char* keyword) { return peekKeyword(viewOf(keyword)); }
+
+bool ksm_InStream::peekKeyword(std::string_view keyword) {
+  return testKeyword(*this, keyword, false);
 }
 
 bool ksm_InStream::acceptKeyword(const char* keyword) {

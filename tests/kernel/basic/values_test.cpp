@@ -100,12 +100,12 @@ TEST(Version, ReadsTwoNumbersAroundThePoint) {
 
 TEST(Arrays, SortWithTies) {
   kbs_FloatArr sorted;
-  EXPECT_TRUE(sorted.sortIndexed(floats({3, 1, 2}), 0) == ints({1, 2, 0}));
-  EXPECT_TRUE(sorted.sortIndexed(floats({3, 1, 2}), 1) == ints({0, 2, 1}));
-  EXPECT_TRUE(sorted.sortIndexed(floats({2, 2}), 1) == ints({1, 0}));
-  EXPECT_TRUE(sorted.sortIndexed(floats({2, 2, 2}), 0) == ints({1, 2, 0}));
-  EXPECT_TRUE(sorted.sortIndexed(floats({2, 1, 2, 1}), 0) == ints({1, 3, 2, 0}));
-  EXPECT_TRUE(sorted.sortIndexed(floats({2, 1}), 2) == ints({0, 1}));
+  EXPECT_TRUE(sorted.sortIndexed(floats({3, 1, 2}), kbs_ASCENDING) == ints({1, 2, 0}));
+  EXPECT_TRUE(sorted.sortIndexed(floats({3, 1, 2}), kbs_DESCENDING) == ints({0, 2, 1}));
+  EXPECT_TRUE(sorted.sortIndexed(floats({2, 2}), kbs_DESCENDING) == ints({1, 0}));
+  EXPECT_TRUE(sorted.sortIndexed(floats({2, 2, 2}), kbs_ASCENDING) == ints({1, 2, 0}));
+  EXPECT_TRUE(sorted.sortIndexed(floats({2, 1, 2, 1}), kbs_ASCENDING) == ints({1, 3, 2, 0}));
+  EXPECT_TRUE(sorted.sortIndexed(floats({2, 1}), kbs_SortOrder(2)) == ints({0, 1}));
 }
 
 TEST(Arrays, Statistics) {

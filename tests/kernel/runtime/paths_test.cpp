@@ -28,7 +28,7 @@ TEST(Paths, FindAlongTheVariable) {
   writeFile(folder + "/d/m/face", "2");
   const auto find = [](const char* name) {
     bool found;
-    const kbs_String path = kbs_findFile(name, "IDREL_TEST_PATH", 4, &found);
+    const kbs_String path = kbs_findFile(name, "IDREL_TEST_PATH", krt_READABLE, &found);
     return std::pair<std::string, bool>(path.c_str(), found);
   };
   using Result = std::pair<std::string, bool>;

@@ -1,0 +1,173 @@
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "cue/cluster/advanced_sow_grow_relator.h"
+#include "cue/cluster/sow_grow_clusterer.h"
+#include "cue/external_cue.h"
+#include "plain_sow_grow.h"
+#include "support/expect_fatal.h"
+
+namespace {
+
+// Many small sets with many equal scores: any difference in the order of things shows.
+TEST(SowGrow, ClustersLikeThePlainSteps) {
+  std::mt19937 random(7);
+  int clusters = 0, assigned = 0;
+  for (int round = 0; round < 3000; ++round) {
+    const int size = 1 + int(random() % 40);
+    ScoreTable table(size);
+    table.randomize(random, 0.01 * double(1 + random() % 30));
+    const bool stamps = round % 2 == 1;
+    for (uint32_t& stamp : table.stamps) stamp = uint32_t(random() % size_t(2 + size / 2));
+    qfr_SowGrowSettings settings;
+    settings.maxSimThr = round % 3 == 0 ? 0.8f : 0.98f;
+    if (round % 5 == 0) settings.fuseThr = 0.1f * float(random() % 10);
+    if (round % 7 == 0) settings.createClustersPairsCap = int(1 + random() % 900);
+    if (round % 7 == 1) settings.assignClustersPairsCap = int(1 + random() % 900);
+    if (round % 7 == 2) settings.createClustersPairsCap = settings.assignClustersPairsCap = -1;
+    const float thr = round % 4 == 0 ? -1.0f : 0.6f + 0.05f * float(random() % 5);
+    const int maxSize = round % 11 == 0 ? int(1 + random() % 5) : 0;
+    std::vector<int> wanted(size_t(size), -1);
+    for (int& label : wanted)
+      if (round % 8 < 4 && random() % 8 == 0) label = int(random() % 6) * 3 - 3;
+
+    const kbs_ObjectArr cues = numberCues(size);
+    qfr_SowGrowClusterer plain;
+    qfr_SowGrowStampClusterer stamped;
+    plain.settings = stamped.settings = settings;
+    kvc_Clusterer& clusterer = stamps ? static_cast<kvc_Clusterer&>(stamped) : plain;
+    kbs_IntArr labels = intArr(wanted);
+    PlainSowGrow plainSteps(table, settings, stamps, thr);
+    const std::string trace = "round " + std::to_string(round);
+
+    const int joined = plainSteps.assign(wanted);
+    ASSERT_EQ(clusterer.assignClusters(cues, table, labels, thr), joined) << trace;
+    ASSERT_EQ(valuesOf(labels), wanted) << trace;
+    const int created = plainSteps.create(wanted, maxSize);
+    ASSERT_EQ(clusterer.createClusters(cues, table, labels, thr, maxSize), created) << trace;
+    ASSERT_EQ(valuesOf(labels), wanted) << trace;
+    clusters += created;
+    assigned += joined;
+  }
+  EXPECT_GT(clusters, 3000);
+  EXPECT_GT(assigned, 3000);
+}
+
+TEST(SowGrow, NumbersNewClustersAfterTheOldOnes) {
+  ScoreTable table(4);
+  table.set(1, 3, 0.9f);
+  const kbs_ObjectArr cues = numberCues(4);
+  const struct {
+    std::vector<int> before;
+    float thr;
+    int maxSize, created;
+    std::vector<int> after;
+  } cases[] = {
+      {{-1, -1, -1, -1}, -1, 0, 1, {-1, 0, -1, 0}},
+      {{4, -1, 2, -1}, -1, 0, 1, {4, 5, 2, 5}},
+      {{-3, -1, 0, -1}, -1, 1, 2, {-3, 1, 0, 2}},
+      {{-1, -1, -1, -1}, 0.9f, 0, 0, {-1, -1, -1, -1}},
+      {{-1, -1, -1, -1}, std::numeric_limits<float>::quiet_NaN(), 0, 1, {-1, 0, -1, 0}},
+      {{0, 0, 0, -1}, -1, 0, 0, {0, 0, 0, -1}},
+      {{std::numeric_limits<int>::max(), -1, 7, -1},
+       -1,
+       0,
+       1,
+       {std::numeric_limits<int>::max(), 0, 7, 0}},
+  };
+  for (const auto& c : cases) {
+    kbs_IntArr labels = intArr(c.before);
+    EXPECT_EQ(qfr_SowGrowClusterer().createClusters(cues, table, labels, c.thr, c.maxSize),
+              c.created);
+    EXPECT_EQ(valuesOf(labels), c.after);
+  }
+}
+
+// An application that scores the pairs itself sees all of them, in order.
+TEST(SowGrow, AsksForEveryPair) {
+  ScoreTable table(4);
+  const kbs_ObjectArr cues = numberCues(4);
+  kbs_IntArr labels = intArr({1, 1, 2, 1});
+  EXPECT_EQ(qfr_SowGrowClusterer().assignClusters(cues, table, labels, -1), 0);
+  const std::vector<std::pair<int, int>> pairs = {{0, 1}, {0, 2}, {0, 3}, {1, 2}, {1, 3}, {2, 3}};
+  EXPECT_EQ(table.calls, pairs);
+  labels.fill(-1);
+  table.calls.clear();
+  qfr_SowGrowClusterer().createClusters(cues, table, labels, -1, 0);
+  EXPECT_EQ(table.calls, pairs);
+}
+
+TEST(SowGrow, RefusesWhatCannotWork) {
+  const ScoreTable table(3);
+  const kbs_ObjectArr cues = numberCues(3);
+  qfr_SowGrowClusterer clusterer;
+  kbs_IntArr labels = intArr({-1, -1});
+  EXPECT_FATAL(clusterer.createClusters(cues, table, labels, -1, 0));
+  EXPECT_FATAL(clusterer.assignClusters(cues, table, labels, -1));
+  labels = intArr({0, -1, -1});
+  for (const int cap : {0, -2}) {
+    clusterer.settings.createClustersPairsCap = clusterer.settings.assignClustersPairsCap = cap;
+    EXPECT_FATAL(clusterer.createClusters(cues, table, labels, -1, 0));
+    EXPECT_EQ(clusterer.assignClusters(cues, table, labels, -1), 0);
+  }
+}
+
+TEST(SowGrow, PicksTypicalMembers) {
+  ScoreTable table(5);
+  for (int i = 0; i < 5; ++i)
+    for (int j = i + 1; j < 5; ++j) table.set(i, j, 0.1f);
+  table.set(0, 1, 0.9f);
+  table.set(0, 2, 0.6f);
+  table.set(0, 3, 0.5f);
+  table.set(0, 4, 0.7f);
+  table.set(1, 4, 0.2f);
+  table.set(3, 4, 0.17f);
+  const kbs_ObjectArr cues = numberCues(5);
+  const struct {
+    int count;
+    std::vector<int> chosen;
+    size_t calls;
+  } cases[] = {{0, {}, 0},
+               {1, {0}, 10},
+               {2, {0, 4}, 10 + 4 + 3},
+               {3, {0, 4, 2}, 10 + 4 + 3 + 2},
+               {5, {0, 1, 2, 3, 4}, 0},
+               {9, {0, 1, 2, 3, 4}, 0}};
+  for (const auto& c : cases) {
+    kbs_IntArr indices = intArr({7});
+    table.calls.clear();
+    EXPECT_EQ(qfr_SowGrowClusterer().createClusterSubSet(cues, table, c.count, indices),
+              int(c.chosen.size()));
+    EXPECT_EQ(valuesOf(indices), c.chosen);
+    EXPECT_EQ(table.calls.size(), c.calls);
+  }
+  for (float& score : table.scores) score = std::numeric_limits<float>::infinity();
+  kbs_IntArr indices;
+  EXPECT_EQ(qfr_SowGrowClusterer().createClusterSubSet(cues, table, 3, indices), 3);
+}
+
+TEST(AdvancedSowGrowRelator, ClustersAlikeAndIsNeverRead) {
+  std::mt19937 random(3);
+  ScoreTable table(60);
+  table.randomize(random, 0.1);
+  const kbs_ObjectArr cues = numberCues(60);
+  kbs_IntArr labels(60), same(60);
+  labels.fill(-1);
+  same.fill(-1);
+  qfr_AdvancedSowGrowRelator relator;
+  EXPECT_EQ(relator.createClusters(cues, table, labels, -1, 5),
+            qfr_SowGrowClusterer().createClusters(cues, table, same, -1, 5));
+  EXPECT_EQ(valuesOf(labels), valuesOf(same));
+  kbs_String text;
+  relator.writeToString(text);
+  EXPECT_NE(std::string(text.c_str())
+                .find("\ncompare clusters pairs cap = 10000\n"
+                      "compare clusters norm =      qfr_SIM_NORM_RMS\n"
+                      "compare to cluster norm =    qfr_SIM_NORM_MAX\n"),
+            std::string::npos)
+      << text.c_str();
+  EXPECT_FATAL(relator.readFromString(text));
+}
+
+}  // namespace
