@@ -15,10 +15,8 @@ kts_Float3DVec inDegrees(double tilt, double pan, double roll) {
 
 double quarter(bool positive) { return positive ? pi / 2 : -pi / 2; }
 
-}  // namespace
-
-kts_Float3DMat qde_rotationFromAngles(const kts_Float3DVec& angles, int32_t order) {
-  krt_require(order == 0 || order == 1);
+kts_Float3DMat scaledRotation(const kts_Float3DVec& angles, double scale, int32_t order) {
+  krt_require(order == qde_TILT_FIRST || order == qde_PAN_FIRST);
   double t = angles.x * pi / 180;
   double p = angles.y * pi / 180;
   const double r = angles.z * pi / 180;
@@ -29,21 +27,28 @@ kts_Float3DMat qde_rotationFromAngles(const kts_Float3DVec& angles, int32_t orde
   const double ct = std::cos(t), st = std::sin(t);
   const double cp = std::cos(p), sp = std::sin(p);
   const double cr = std::cos(r), sr = std::sin(r);
-  const auto matrix = [](auto... elements) { return kts_Float3DMat(float(elements)...); };
-  return order == 0 ? matrix(cp * cr, st * sp * cr - ct * sr, -ct * sp * cr - st * sr,  //
-                             cp * sr, ct * cr + st * sp * sr, st * cr - ct * sp * sr,   //
-                             sp, -st * cp, ct * cp)
-                    : matrix(cp * cr - sp * sr * st, -sr * ct, -cr * sp - sr * st * cp,  //
-                             cr * st * sp + sr * cp, ct * cr, cr * st * cp - sr * sp,    //
-                             ct * sp, -st, ct * cp);
+  const auto matrix = [&](auto... elements) { return kts_Float3DMat(float(scale * elements)...); };
+  return order == qde_TILT_FIRST
+             ? matrix(cp * cr, st * sp * cr - ct * sr, -ct * sp * cr - st * sr,  //
+                      cp * sr, ct * cr + st * sp * sr, st * cr - ct * sp * sr,   //
+                      sp, -st * cp, ct * cp)
+             : matrix(cp * cr - sp * sr * st, -sr * ct, -cr * sp - sr * st * cp,  //
+                      cr * st * sp + sr * cp, ct * cr, cr * st * cp - sr * sp,    //
+                      ct * sp, -st, ct * cp);
+}
+
+}  // namespace
+
+kts_Float3DMat qde_rotationFromAngles(const kts_Float3DVec& angles, int32_t order) {
+  return scaledRotation(angles, 1, order);
 }
 
 kts_Float3DVec qde_anglesFromRotation(const kts_Float3DMat& matrix, int32_t order) {
-  krt_require(order == 0 || order == 1);
+  krt_require(order == qde_TILT_FIRST || order == qde_PAN_FIRST);
   const double m00 = matrix.m00, m01 = matrix.m01, m10 = matrix.m10, m11 = matrix.m11;
   const double m20 = matrix.m20, m21 = matrix.m21, m22 = matrix.m22;
   const bool upright = std::fabs(m22) > epsilon;
-  if (order == 0) {
+  if (order == qde_TILT_FIRST) {
     const double length = std::sqrt(m21 * m21 + m22 * m22);
     if (upright) {
       const double s = m22 > 0 ? 1 : -1;
@@ -60,4 +65,23 @@ kts_Float3DVec qde_anglesFromRotation(const kts_Float3DMat& matrix, int32_t orde
   if (m20 * m20 + m22 * m22 > epsilon)
     return inDegrees(tilt, quarter(m20 > 0), std::atan2(-m01, m11));
   return inDegrees(quarter(m21 < 0), 0, std::atan2(m10, m00));
+}
+
+kts_Float3DMat qde_scaledRotationFromParams(const kts_FloatVec& params, int32_t order) {
+  krt_require(params.size() >= 4);
+  return scaledRotation({params[0], params[1], params[2]}, params[3], order);
+}
+
+kts_FloatVec qde_paramsFromScaledRotation(const kts_Float3DMat& matrix, int32_t order) {
+  kts_FloatVec params = qde_toFloatVec(qde_anglesFromRotation(matrix, order));
+  params.append(float(std::pow(double(matrix.det()), 1.0 / 3)));
+  return params;
+}
+
+kts_FloatVec qde_toFloatVec(const kts_Float3DVec& vector) {
+  kts_FloatVec values(3);
+  values[0] = vector.x;
+  values[1] = vector.y;
+  values[2] = vector.z;
+  return values;
 }

@@ -1,0 +1,43 @@
+#include "detector/face_queue.h"
+
+#include "detector/rotation.h"
+
+void qde_FaceQueue::takeSnapshot(const kpi_CommonDCR& record) {
+  snapshot_ = record.items();
+  startInOrder(0);
+}
+
+void qde_FaceQueue::start(const kbs_IntArr& order) {
+  order_ = order;
+  next_ = 0;
+}
+
+void qde_FaceQueue::startInOrder(int32_t count) {
+  order_.setSize(count);
+  order_.setIndexSequence(kbs_ASCENDING);
+  next_ = 0;
+}
+
+void qde_FaceQueue::startStrongestFirst(const qde_DetInfoArr& detections) {
+  start(detections.sortByAct(kbs_DESCENDING));
+  if (!isEmpty() && detections[order_[0]].act < 0) order_.resize(1);
+}
+
+void qde_FaceQueue::startStrongestFirst(const kbs_FloatArr& activities) {
+  start(kbs_FloatArr().sortIndexed(activities, kbs_DESCENDING));
+  if (!isEmpty() && activities[order_[0]] < 0) order_.resize(1);
+}
+
+void qde_FaceQueue::writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& graph,
+                              const kts_FloatRect& box, float activity) const {
+  record.items() = snapshot_;
+  record.setConfidence(float((double(activity) + 1) * 0.5));
+  record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX) = box;
+  record.setApproved(activity > 0);
+  record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = graph;
+  record.make<kgp_SpatialGraph>(kpi_FACADE_GRAPH) = graph;
+}
+
+kbs_FloatArr& qde_writePose(kpi_CommonDCR& record, const kts_Float3DVec& angles) {
+  return record.make<kbs_FloatArr>(kpi_POSE_INFO) = qde_toFloatVec(angles);
+}
