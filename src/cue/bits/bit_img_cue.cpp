@@ -2,6 +2,7 @@
 
 #include "cue/bits/bit_distance.h"
 #include "image/byte_image.h"
+#include "image/integral.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qfh_BitImgCue, kvc_Cue);
@@ -70,7 +71,7 @@ void qfh_BitImgCue::binarize(const kim_ByteImage& grey, int32_t radius) {
 }
 
 qfh_BitRows qfh_BitImgCue::rows() const {
-  return {reinterpret_cast<const uint32_t*>(image.data()), image.width(), image.height()};
+  return {kim_words(image), image.width(), image.height()};
 }
 
 void qfh_BitImgCue::extractBlock32(int32_t x, int32_t y, uint32_t out[32]) const {
