@@ -4,6 +4,7 @@
 
 #include "kernel/runtime/object_class.h"
 #include "tensor/float_vec.h"
+#include "tensor/vec_utils.h"
 
 KBS_CLASS(qfr_DirectFeatureVectorCreator, qfr_FeatureVectorCreator);
 
@@ -34,8 +35,7 @@ float qfr_DirectFeatureVectorCreator::create(const kim_Image& image, const kgp_S
   else
     std::copy_n(face_->image.data(), out.size(), out.data());
 
-  const float mean = out.mean();
-  for (float& value : out) value -= mean;
+  kts_subtractMean(out);
   if (normalizeVector) out.normalize();
   qfr_applyVectorMap(vectorMap, out);
   return 1;

@@ -5,10 +5,13 @@
 
 #include "gabor/fft2d.h"
 #include "image/float_image.h"
-#include "tensor/float2d_vec.h"
+#include "tensor/rect.h"
 
 // Fatal unless the width is a power of two from 8 to 16384.
 void qfr_requirePatchWidth(int32_t width);
+
+// The square around the nearest pixel. An odd width counts as the even one below it.
+kts_IntRect qfr_patchAround(const kts_Float2DVec& centre, int32_t width);
 
 // Keep one as work state: its buffers and tables serve the next patch too.
 class qfr_PatchSpectrum {
