@@ -1,0 +1,56 @@
+// The commands with which an application narrows the search of a detector or a tracker.
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include "kernel/basic/string.h"
+#include "tensor/rect.h"
+
+// What a command's argument points to; fatal when it is null.
+template <class T, size_t count>
+std::array<T, count> qde_commandArgument(const void* argument) {
+  krt_require(argument);
+  std::array<T, count> values;
+  std::memcpy(values.data(), argument, sizeof values);
+  return values;
+}
+
+// The argument of "set region": x1, y1, x2, y2. Fatal when the corners are not in this order.
+kts_IntRect qde_regionArgument(const void* argument);
+
+// "set range" and "set scale range" are always accepted, the others when the model allows them.
+struct qde_PoseCommands {
+  bool allowRollChange = false;         // "set roll", "set roll range"
+  bool allowPanChange = false;          // "set pan range"
+  bool allowTiltChange = false;         // "set tilt range"
+  bool allowSensitivityChange = false;  // "set sensitivity"
+
+  bool accepts(const krt_String& command) const;
+
+  // The target is a qde_Detector or a qde_Tracker. Fatal for a command that isn't accepted.
+  template <class Target>
+  void execute(Target& target, const krt_String& command, const void* argument) const {
+    krt_require(accepts(command));
+    if (command == "set sensitivity") {
+      target.setSensitivity(qde_commandArgument<float, 1>(argument)[0]);
+    } else if (command == "set roll") {
+      const float roll = qde_commandArgument<float, 1>(argument)[0];
+      target.setRollRange(-roll, roll + std::max(-roll, roll));
+    } else {
+      const auto [low, given] = qde_commandArgument<float, 2>(argument);
+      const float high = std::max(low, given);
+      if (command == "set roll range")
+        target.setRollRange(low, high - low);
+      else if (command == "set pan range")
+        target.setPanRange(low, high - low);
+      else if (command == "set tilt range")
+        target.setTiltRange(low, high - low);
+      else
+        target.setRange(low, high);
+    }
+  }
+
+  void fields(kbs_FieldIo& io);
+};
