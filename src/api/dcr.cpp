@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "cue/id_cue.h"
+#include "cue/maker/template_maker.h"
 #include "cue/pre_cue.h"
 #include "detector/rotation.h"
 #include "graph/spatial_graph.h"
@@ -146,16 +146,12 @@ void qmx_DCR::setFaceCoordinates(float x0, float y0, float x1, float y1, float x
 
 // ---- Templates ----------------------------------------------------------------------------------
 
-static const kvc_Cue& templateCue(const kpi_CommonDCR& record) {
-  const auto& cue = record.item<kvc_Cue>(kpi_MAIN_VISUAL_CUE);
-  const auto* withId = kbs_maybe<kvc_IdCue>(&cue);
-  return withId ? withId->cue.as<kvc_Cue>() : cue;
+unsigned int qmx_DCR::templateSize() const {
+  return 4 * uint32_t(kpi_storedTemplate(*record_).memSize());
 }
 
-unsigned int qmx_DCR::templateSize() const { return 4 * uint32_t(templateCue(*record_).memSize()); }
-
 int qmx_DCR::getTemplate(void* buffer, unsigned int size) const {
-  const kvc_Cue& cue = templateCue(*record_);
+  const kvc_Cue& cue = kpi_storedTemplate(*record_);
   krt_require(buffer && cue.memSize() <= int64_t(size / 4));
   return cue.memWrite(static_cast<uint32_t*>(buffer), int32_t(size / 4));
 }

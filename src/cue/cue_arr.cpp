@@ -10,8 +10,7 @@ static constexpr int32_t headerWords = 4;
 int32_t kvc_CueArr::memSize() const {
   int64_t words = headerWords;
   for (int32_t i = 0; i < size(); ++i) words += element(i).memSize();
-  krt_require(words <= INT32_MAX / 4);  // the length in bytes has to fit
-  return int32_t(words);
+  return kvc_templateWords(words);
 }
 
 int32_t kvc_CueArr::memWrite(uint32_t* buffer, int32_t maxWords) const {

@@ -17,6 +17,12 @@ bool kvc_checkTemplate(const uint32_t* tmpl);
 
 uint32_t kvc_wordSum(const uint32_t* words, int32_t count);
 
+// The length of a block that is to be written; fatal when its bytes cannot be counted in word 0.
+inline int32_t kvc_templateWords(int64_t words) {
+  krt_require(words <= INT32_MAX / 4);
+  return int32_t(words);
+}
+
 // Completes a written block: its check word still has to be 0.
 void kvc_sealTemplate(uint32_t* form, int32_t words, int32_t checkWord);
 

@@ -5,14 +5,13 @@
 #include "image/image_info.h"
 #include "kernel/runtime/object_class.h"
 #include "pipeline/general_module.h"
+#include "pipeline/run_module.h"
 
 KBS_CLASS(kpi_ModuleList, kpi_Module);
 
 namespace {
 
 constexpr float lowest = std::numeric_limits<float>::lowest();
-
-void run(kpi_Module& module, kpi_CommonDCR& record) { record = module.in(record).out(); }
 
 // A picture in which nothing was found may come without one.
 float confidenceOf(const kpi_CommonDCR& record) {
@@ -88,7 +87,7 @@ void kpi_ModuleList::outProcess() {
 }
 
 void kpi_ModuleList::runSequence(size_t begin, size_t end) {
-  for (size_t i = begin; i < end; ++i) run(*modules_[i], record_);
+  for (size_t i = begin; i < end; ++i) kpi_runModule(*modules_[i], record_);
 }
 
 // Each module gets a copy of the record. Both records keep their objects, whose memory the next
@@ -99,7 +98,7 @@ void kpi_ModuleList::selectBest(bool stopAtApproval) {
   for (const auto& module : modules_) {
     forgetConfidence(work);
     work.deepCopy(record_);
-    run(*module, work);
+    kpi_runModule(*module, work);
     if (stopAtApproval && work.approved()) {
       best = work;
       break;
@@ -134,7 +133,7 @@ void kpi_ModuleList::selectBestAndRepeat() {
     }
   }
   become(*modules_[winner]);
-  run(candidate, record_);
+  kpi_runModule(candidate, record_);
 }
 
 // ---- What is passed on to the modules ----

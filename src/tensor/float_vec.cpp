@@ -7,6 +7,7 @@
 #include "tensor/compact_vec.h"
 #include "tensor/complex_vec.h"
 #include "tensor/double_vec.h"
+#include "tensor/vec_utils.h"
 
 KBS_CLASS(kts_FloatVec, kbs_FloatArr);
 
@@ -61,7 +62,7 @@ kts_FloatVec kts_FloatVec::subVec(int32_t count, int32_t start) const {
 }
 
 void kts_FloatVec::normalize() {
-  const float length = std::sqrt(kbs_dotProductFloat(data(), data(), size()));
+  const float length = kts_length(*this);
   if (length != 0) *this *= 1 / length;
 }
 

@@ -18,7 +18,7 @@ static constexpr kbs_ClassRow rows[] = {
     {0x41500a, "qfh_SivRelator", "kvc_Relator", nullptr},
     {0x41500b, "qfh_AreaRelator", "kvc_Relator", nullptr},
     {0x41500c, "qfh_RegionClassifier", "kpi_Module", &kbs_create<class qfh_RegionClassifier>},
-    {0x41500d, "qfh_ClassifierCascade", "kbs_Object", &kbs_create<class qfh_ClassifierCascade>},
+    {0x41500d, "qfh_ClassifierCascade", "kts_ScalarMap", &kbs_create<class qfh_ClassifierCascade>},
     {0x41500e, "qfh_RFScalarMap", "kts_ScalarMap", &kbs_create<class qfh_RFScalarMap>},
     {0x41500f, "qfh_BitImageCue", "kvc_Cue", nullptr},
     {0x415010, "qfh_BitImageConverter", "kpi_Module", nullptr},

@@ -5,6 +5,7 @@
 #include "graph/graph_pair.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/float_alt.h"
+#include "tensor/vec_utils.h"
 
 KBS_CLASS(qfs_ImageProjector, kbs_Object);
 
@@ -39,7 +40,6 @@ void qfs_pixelVector(kts_FloatVec& out, const kim_ByteImage& image) {
   out.setSize(image.width() * image.height());
   if (out.size() == 0) return;
   std::copy_n(image.row(0), out.size(), out.begin());
-  const float mean = out.mean();
-  for (float& value : out) value -= mean;
+  kts_subtractMean(out);
   out.normalize();
 }

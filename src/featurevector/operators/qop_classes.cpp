@@ -22,7 +22,7 @@ static constexpr kbs_ClassRow rows[] = {
     {0x42c00c, "qop_ScaleVecMap", "kts_VectorMap", &kbs_create<class qop_ScaleVecMap>},
     {0x42c00d, "qop_IdentityVecMap", "kts_VectorMap", &kbs_create<class qop_IdentityVecMap>},
     {0x42c00e, "qop_Fd2AbsVecMap", "kts_VectorMap", &kbs_create<class qop_Fd2AbsVecMap>},
-    {0x42c00f, "qop_Fourier32ImgVecMap", "kts_VectorMap",
+    {0x42c00f, "qop_Fourier32ImgVecMap", "kim_ImageVecMap",
      &kbs_create<class qop_Fourier32ImgVecMap>},
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
@@ -37,5 +37,6 @@ void qop_initModule() {
   if (std::exchange(started, true)) return;
   qbs_init();
   kts_initModule();
+  kim_initModule();
   qop_registerModule();
 }

@@ -1,0 +1,55 @@
+// Distances between patterns of bits, packed into 32-bit words from the lowest bit on.
+#pragma once
+
+#include <cstdint>
+
+#include "kernel/basic/int_arr.h"
+#include "kernel/runtime/wide.h"
+
+// The number of words that hold so many bits.
+inline int32_t qfh_wordsForBits(int32_t bits) { return (bits >> 5) + ((bits & 31) != 0); }
+
+inline const uint32_t* qfh_words(const kbs_IntArr& array) {
+  return reinterpret_cast<const uint32_t*>(array.data());
+}
+
+// The number of bits in which two patterns differ.
+uint32_t qfh_hammingDistance(const uint32_t* a, const uint32_t* b, int32_t words);
+uint32_t qfh_hammingDistance1024(const uint32_t* a, const uint32_t* b);  // of 32 words
+
+// The fraction of equal bits; NaN for no bits. Whole words are compared, so what differs in the
+// rest of the last word counts against it too.
+float qfh_bitSimilarity(const uint32_t* a, const uint32_t* b, int32_t bits);
+
+// ---- For the bodies of krt_wide -----------------------------------------------------------------
+
+// Replaces each byte of a 32-bit word, or of a vector of them, by the number of its set bits.
+template <class Bits>
+KRT_INLINE Bits qfh_countInBytes(const Bits& bits) {
+  const Bits pairs = bits - (bits >> 1 & 0x55555555);
+  const Bits nibbles = (pairs & 0x33333333) + (pairs >> 2 & 0x33333333);
+  return (nibbles + (nibbles >> 4)) & 0x0f0f0f0f;
+}
+
+template <class L>
+KRT_INLINE uint32_t qfh_differingBits(const uint32_t* a, const uint32_t* b, int32_t words) {
+  uint32_t sum = 0;
+  if constexpr (KRT_X86 && L::level < krt_SSE42) {  // these have no instruction for it
+    for (int32_t i = 0; i < words; ++i) sum += qfh_countInBytes(a[i] ^ b[i]) * 0x01010101 >> 24;
+  } else {
+    int32_t i = 0;
+    for (; i + 4 <= words; i += 4) {
+      sum += uint32_t(__builtin_popcountll(krt_load<uint64_t>(a + i) ^ krt_load<uint64_t>(b + i)));
+      sum += uint32_t(
+          __builtin_popcountll(krt_load<uint64_t>(a + i + 2) ^ krt_load<uint64_t>(b + i + 2)));
+    }
+    for (; i < words; ++i) sum += uint32_t(__builtin_popcount(a[i] ^ b[i]));
+  }
+  return sum;
+}
+
+template <class L>
+KRT_INLINE float qfh_equalFraction(const uint32_t* a, const uint32_t* b, int32_t bits) {
+  const uint32_t differing = qfh_differingBits<L>(a, b, qfh_wordsForBits(bits));
+  return float(int32_t(uint32_t(bits) - differing)) / float(bits);
+}

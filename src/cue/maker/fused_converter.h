@@ -1,0 +1,17 @@
+// Runs several template makers one after another, and stores their templates as one qfr_FusedCue.
+#pragma once
+
+#include "kernel/basic/object_list.h"
+#include "pipeline/module.h"
+
+class qfr_FusedConverter : public kbs_ObjectImpl<qfr_FusedConverter, kpi_Module> {
+ public:
+  kbs_ObjectList converterList;  // of kpi_Module; one that leaves no template is fatal
+
+  void resolveRefs() override { converterList.resolveRefs(); }
+  void clear() override { converterList.clear(); }
+  void fields(kbs_FieldIo& io);
+
+ protected:
+  void inProcess() override;
+};

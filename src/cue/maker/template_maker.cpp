@@ -1,0 +1,39 @@
+#include "cue/maker/template_maker.h"
+
+#include "cue/id_cue.h"
+#include "featurevector/creator/face_normalisation.h"
+#include "kernel/basic/value_objs.h"
+
+void kpi_storeTemplate(kpi_CommonDCR& record, int32_t imageId, const krt_TmplPtr<kvc_Cue>& cue) {
+  auto& item = record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);
+  item.id = imageId;
+  item.cue.object = cue;
+}
+
+const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record) {
+  const auto& cue = record.item<kvc_Cue>(kpi_MAIN_VISUAL_CUE);
+  const auto* withId = kbs_maybe<kvc_IdCue>(&cue);
+  return withId ? withId->cue.as<kvc_Cue>() : cue;
+}
+
+bool qfh_FaceGate::admit(kpi_CommonDCR& record) const {
+  const auto eyeDistance = [&] {
+    return qfr_eyeDistance(record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));
+  };
+  const bool refused = (minConfidence != -1 && record.confidence() < minConfidence) ||
+                       (minEyeDistance != -1 && eyeDistance() < minEyeDistance);
+  if (refused) record.items().remove(kpi_MAIN_VISUAL_CUE);
+  return !refused;
+}
+
+std::intptr_t qfr_TemplateMaker::execute(const krt_String& command, const void* argument) {
+  if (!canExecute(command)) return kpi_Module::execute(command, argument);
+  *commandResult_ = templateId();
+  return reinterpret_cast<std::intptr_t>(&*commandResult_);
+}
+
+krt_TmplPtr<kbs_Object> qfr_TemplateMaker::executeWithObjects(const krt_String& command,
+                                                              kbs_ObjectList& arguments) {
+  if (!canExecute(command)) return kpi_Module::executeWithObjects(command, arguments);
+  return krt_new<kbs_IntObj>(templateId());
+}

@@ -1,0 +1,90 @@
+#include "featurevector/creator/face_normalisation.h"
+
+#include <cmath>
+
+#include "image/preprocess/hist_equalization.h"
+#include "image/preprocess/tone_down.h"
+
+std::optional<kts_Float3DVec> qfr_eyeLine(const kgp_SpatialGraph& graph) {
+  const kts_Float3DVec* eyes[2] = {nullptr, nullptr};
+  for (int32_t i = 0; i < graph.nodeCount(); ++i) {
+    const kgp_SpatialNode& node = graph.node(i);
+    if (node.id == 0 || node.id == 1) eyes[node.id] = &node.position;
+    if (eyes[0] && eyes[1]) return *eyes[1] - *eyes[0];
+  }
+  return std::nullopt;
+}
+
+float qfr_eyeDistance(const kgp_SpatialGraph& graph) {
+  const auto line = qfr_eyeLine(graph);
+  return line ? std::sqrt(line->x * line->x + line->y * line->y) : -1;
+}
+
+int32_t qfr_imageSide(float length) {
+  krt_require(length >= 0 && length < 32768);
+  return int32_t(length);
+}
+
+void qfr_scaleFrame(kgp_SpatialGraph& frame, float factor) {
+  frame.scaleAroundCenter(factor, frame.center(kgp_ALL_NODES), frame, kgp_ALL_NODES);
+}
+
+void qfr_scaleToEyeDistance(kgp_SpatialGraph& frame, float eyeDistance) {
+  const float distance = qfr_eyeDistance(frame);
+  krt_require(distance > 0);
+  qfr_scaleFrame(frame, eyeDistance / distance);
+}
+
+void qfr_centerFrame(kgp_SpatialGraph& frame, int32_t width, int32_t height) {
+  const kts_Float3DVec middle(float(width >> 1), float(height >> 1), 0);
+  frame.translateAll(middle - frame.center(kgp_ALL_NODES));
+}
+
+kts_Float2DAlt qfr_alignImage(const kim_Image& image, const kgp_SpatialGraph& landmarks,
+                              const kgp_SpatialGraph& frame, int32_t width, int32_t height,
+                              kim_ByteImage& workImage) {
+  const kts_Float2DAlt alignment = kgp_alt2D(landmarks, frame, kts_RIGID_MIRROR);
+  workImage.sampleAffine(image, alignment, width, height);
+  return alignment;
+}
+
+void qfr_bendFrame(kgp_SpatialGraph& frame, const kgp_SpatialGraph& landmarks, kge_RBFMap2D& warp,
+                   kge_RBFType kernel) {
+  kgp_initRbfMap2D(frame, landmarks, warp, kts_RIGID_MIRROR, kernel);
+  frame.transform2D(warp, kgp_ALL_NODES);
+}
+
+void qfr_NormalisedFace::setFrame(const kgp_SpatialGraph& reference, float eyeDistance,
+                                  int32_t side) {
+  frame = reference;
+  qfr_scaleToEyeDistance(frame, eyeDistance);
+  qfr_centerFrame(frame, side, side);
+}
+
+kts_Float2DAlt qfr_NormalisedFace::align(const kim_Image& picture,
+                                         const kgp_SpatialGraph& landmarks, int32_t width,
+                                         int32_t height) {
+  return qfr_alignImage(picture, landmarks, frame, width, height, image);
+}
+
+void qfr_NormalisedFace::warp(const kim_Image& picture, const kgp_SpatialGraph& landmarks,
+                              int32_t width, int32_t height) {
+  kgp_initRbfMap2D(frame, landmarks, warp_, kts_RIGID_MIRROR, kge_RBF_LINEAR);
+  image.sampleMap(picture, warp_, width, height);
+}
+
+void qfr_NormalisedFace::transferLandmarks(const kim_Image& picture,
+                                           const kgp_SpatialGraph& landmarks, int32_t width,
+                                           int32_t height, kge_RBFType kernel) {
+  alignedLandmarks_ = landmarks;
+  alignedLandmarks_.transform2D(align(picture, landmarks, width, height), kgp_ALL_NODES);
+  qfr_bendFrame(frame, alignedLandmarks_, warp_, kernel);
+}
+
+void qfr_NormalisedFace::suppressBackground() {
+  kim_ToneDownBckSpp().suppress(image, kts_IntPolygon(frame.boundingPolygon()));
+}
+
+void qfr_NormalisedFace::equalize() {
+  kim_HistEqualization().equalizeRect(image, kts_IntRect(frame.boundingBox(kgp_ALL_NODES)), image);
+}
