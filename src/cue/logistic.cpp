@@ -29,7 +29,7 @@ constexpr Piece pieces[] = {
 };
 
 // Nearest, ties to even, for |x| < 2^22: the sum has no room for a fraction.
-int32_t round(float x) {
+int32_t nearest(float x) {
   constexpr float noFraction = 0x1.8p23f;
   return std::bit_cast<int32_t>(x + noFraction) - std::bit_cast<int32_t>(noFraction);
 }
@@ -39,7 +39,7 @@ int32_t round(float x) {
 float kvc_logistic(float x) {
   if (x > 10.5f) return 0.99999f;
   if (!(x >= -10.5f)) return 1e-5f;  // NaN, too
-  const int32_t i = round(2 * x - 0.49999f) + 20;
+  const int32_t i = nearest(2 * x - 0.49999f) + 20;
   if (i < 0) return 1e-5f;
   if (i >= 40) return 0.99999f;
   const float start = -10 + 0.5f * float(i);

@@ -23,3 +23,11 @@ run(${CMAKE_COMMAND} -S ${WORK_DIR}/first -B ${WORK_DIR}/first/build ${settings}
 run(${CMAKE_COMMAND} --build ${WORK_DIR}/first/build)
 set(ENV{KPL_PATH} ${SOURCE_DIR}/examples/data)
 run(${EMULATOR} ${WORK_DIR}/first/build/first)
+
+# This source doesn't compile when the parent's -ffast-math reaches it.
+run(${CMAKE_COMMAND} -S ${SOURCE_DIR}/tests/package/parent -B ${WORK_DIR}/parent ${settings}
+    -DCMAKE_EXPORT_COMPILE_COMMANDS=ON)
+file(READ ${WORK_DIR}/parent/compile_commands.json commands)
+string(REGEX MATCH "\"command\": \"([^\"]*/tensor/int_points.cpp)\"" found "${commands}")
+separate_arguments(command UNIX_COMMAND "${CMAKE_MATCH_1}")
+run(${command} -fsyntax-only WORKING_DIRECTORY ${WORK_DIR}/parent)

@@ -3,8 +3,13 @@
 #pragma once
 
 #include <bit>
+#include <cfloat>
 #include <cmath>
 #include <cstdint>
+
+#if defined(__FAST_MATH__) || FLT_EVAL_METHOD > 0
+#error "Results would differ from other machines: build with the options of exact_floats.cmake."
+#endif
 
 inline int32_t krt_toInt32(double value) {  // toward zero
   return value > -2147483649.0 && value < 2147483648.0 ? static_cast<int32_t>(value) : INT32_MIN;
