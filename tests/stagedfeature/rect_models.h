@@ -16,7 +16,7 @@ inline kim_ByteImage noisePicture(std::mt19937& random, int32_t width, int32_t h
   return image;
 }
 
-// Every second table has a single step, and some arguments and activations wrap around.
+// Every second table has a single step, and some activations wrap around.
 template <class Record>
 Record randomRecord(std::mt19937& random, int32_t type, int32_t width, int32_t height) {
   const auto upTo = [&](int32_t highest) { return uint8_t(randomFrom(random, 0, highest)); };
@@ -25,7 +25,7 @@ Record randomRecord(std::mt19937& random, int32_t type, int32_t width, int32_t h
     const uint8_t x = upTo(width), y = upTo(height), w = upTo(3), h = upTo(3);
     fits = record.set(width, height, x, y, w, h, type);
   }
-  record.setArgScale(upTo(9) == 0 ? 300 : 1.5f, 8);
+  record.setArgScale(1.5f, 8);
   for (int8_t& activation : record.actArr) activation = int8_t(random());
   if (upTo(1) == 0) {
     const auto step = record.actArr.begin() + upTo(12) + 2;
@@ -90,7 +90,7 @@ act arr = (50,0,0,0,0,0,0,0,0,0,0,0,0,0,0,0)
 act shift = 17
 
 x = 0 y = 0 w = 4 h = 4 type = 11
-arg offset = 134217728 arg weight = 80
+arg offset = 134217728 arg weight = 68
 act arr = (100,-100,-100,-100,-100,-100,-100,-100,-100,-100,-100,-100,-100,-100,-100,-100)
 act shift = 18
 

@@ -1,10 +1,12 @@
+#include <numbers>
+#include <numeric>
+
 #include "stagedfeature/grey/advanced_detector.h"
 #include "stagedfeature/grey/channel_detector.h"
 #include "stagedfeature/rect_models.h"
 #include "support/expect_fatal.h"
 #include "support/faces.h"
 #include "support/stream_forms.h"
-#include "tensor/float2d_alt.h"
 
 namespace {
 
@@ -228,21 +230,39 @@ TEST(AdvancedDetector, FindsTheFacesOfThePhotographs) {
   }
 }
 
-TEST(AdvancedDetector, RefinesTheRollTowardsThatOfTheFace) {
-  qlf_AdvancedDetector detector = shippedDetector();
-  detector.rollRefinement = true;
-  detector.setRange(30, 60);
-  detector.setSensitivity(8);
-  const kim_ByteImage upright = photograph("astronaut.pgm");
-  const auto rollAfterTurning = [&](float radians) {
-    kim_ByteImage turned;
-    turned.sampleAffine(upright, kts_Float2DAlt().initRotation(radians, {224, 114}), 400, 300);
-    qde_DetInfoArr out;
-    detector.detect(turned, {140, 30, 310, 200}, out);
-    return out[0].roll;
-  };
-  EXPECT_GT(rollAfterTurning(0.15f), 0);
-  EXPECT_LT(rollAfterTurning(-0.25f), 0);
+TEST(RollRefiner, FindsTheAngleOfAnEdge) {
+  auto feature =
+      model<qlf_AdvancedDetector>().mainChannels.featureList.elementAs<qlf_CompactRectFeature>(0);
+  feature.poseSpecs.rollDev = 40;
+  qlf_CompactRectData& brightAbove = feature.records[1];
+  brightAbove.set(8, 8, 0, 0, 8, 4, 3);
+  brightAbove.setArgScale(1, -0.5f);
+  std::iota(brightAbove.actArr.begin(), brightAbove.actArr.end(), 0);
+
+  const qde_DetInfo face({10, 20, 2}, 1, 0, 0, 170, 0, 1);
+  qlf_PatchSize size;
+  size.width = size.height = 8;
+  for (const float degrees : {-32.0f, 0.0f, 16.0f}) {
+    const float slope = std::tan(degrees * std::numbers::pi_v<float> / 180);
+    kim_ByteImage image(40, 50);
+    for (int32_t y = 0; y < 50; ++y)
+      for (int32_t x = 0; x < 40; ++x)
+        image(x, y) = uint8_t(100 + 100 * std::tanh(slope * float(x - 17) - float(y - 27)));
+    EXPECT_EQ(RollRefiner().refinedRoll(image, face, feature, size), 170 + degrees);
+  }
+  size.height = 7;
+  EXPECT_EQ(RollRefiner().refinedRoll(kim_ByteImage(40, 50), face, feature, size), 170);
+}
+
+TYPED_TEST(GreyDetectors, RefineTheRollOnlyOfAFace) {
+  auto detector = model<TypeParam>({{"roll refinement = false", "roll refinement = true"}});
+  detector.setSensitivity(1);  // The first stage answers alike at all angles, so the first wins.
+  qde_DetInfoArr out;
+  detector.detect(pictureWithSquare(20, 10, 1), {20, 10, 60, 40}, out);
+  EXPECT_EQ(out[0].roll, -8);
+  detector.setSensitivity(-50);
+  detector.detect(pictureWithSquare(20, 10, 1), {20, 10, 60, 40}, out);
+  EXPECT_EQ(out[0].roll, 0);
 }
 
 }  // namespace

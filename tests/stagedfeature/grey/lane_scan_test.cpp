@@ -60,22 +60,23 @@ class RandomScan {
     for (int32_t i = 0, count = from(1, 2); i < count; ++i) {
       const int32_t excess = i * from(0, 2);  // Later elements may be larger than the window.
       auto feature = randomCascade(random_, detector.patchWidth() + excess, detector.patchHeight());
+      feature.records[from(0, 21)].argWeight = UINT16_MAX;  // Its argument wraps around.
       feature.minVariance = float(from(0, 1) * 1000);
       feature.poseSpecs.transDev = 0.5f * float(step);
       feature.poseSpecs.pan = float(from(0, 3) / 3 * 30);
       sequence.arr.appendEmpty().setClone(feature);
     }
     sequence.activateAllStages();
-    // A main channel without stages is not for lanes, and is called window by window.
-    if (from(0, 7) == 0) sequence.arr.appendEmpty().setClone(withoutStages(sequence));
+    // An element without stages keeps the channel out of the lanes.
+    if (from(0, 7) == 0) sequence.arr.appendEmpty().setClone(withoutStages(sequence.element(0)));
     sequence.activeSize = sequence.arr.size();
     const bool bare = sequence.arr.size() == 1;
     channels.featureList.appendEmpty().setClone(bare ? sequence.element(0) : sequence);
   }
 
-  static qlf_CompactRectFeature withoutStages(const qlf_Sequence& sequence) {
+  static qlf_CompactRectFeature withoutStages(const qlf_Feature& model) {
     qlf_CompactRectFeature feature;
-    feature.setSpecs(sequence.specs());
+    feature.setSpecs(model.specs());
     return feature;
   }
 
