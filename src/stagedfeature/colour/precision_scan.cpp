@@ -9,6 +9,9 @@
 
 namespace {
 
+// In sections, an absurd border would not run out of memory but be scanned for days.
+constexpr int32_t widestBorder = 32767;
+
 template <class Pixel>
 void halveRegion(const kim_PixelImage<Pixel>& image, const kts_IntRect& region,
                  kim_PixelImage<Pixel>& half) {
@@ -25,6 +28,7 @@ class Sections {
  public:
   Sections(int32_t min, int32_t max, int32_t border, int32_t window, int32_t splitSize,
            float scale) {
+    krt_require(border <= widestBorder);
     const int64_t margin = krt_roundToInt32(float(border) * scale);
     start_ = min - margin;
     length_ = max + margin - start_;

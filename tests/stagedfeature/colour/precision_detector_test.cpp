@@ -169,6 +169,7 @@ TEST(PrecisionDetector, RefusesAModelThatItCannotScanWith) {
       {"scale step = 1.1", "scale step = 1"},
       {"trans dev = 0.5", "trans dev = 0.4"},
       {"(16, 16)", "(16, 17)"},
+      {"border width = 0", "border width = 1000000"},
       {"qcf_YUV0", "qcf_YRGB"},
       {"min roll = -5 max roll = 5", "min roll = 40 max roll = 50"},
       {"tilt map = NULL", "tilt map = kbs_IntObj 3"},
