@@ -77,9 +77,9 @@ float scoreOf(const std::string& text) {
 
 std::string node(const std::string& feature, int path, const std::string& upper = "NULL",
                  const std::string& lower = "NULL", int id = 0) {
-  return "krf_NodeFeature 1.00 feature ref = " + feature + " threshold = 1 upper node ref = " +
-         upper + " lower node ref = " + lower + " id = " + std::to_string(id) +
-         " path = " + std::to_string(path) + "\n";
+  return "krf_NodeFeature 1.00 feature ref = " + feature +
+         " threshold = 1 upper node ref = " + upper + " lower node ref = " + lower +
+         " id = " + std::to_string(id) + " path = " + std::to_string(path) + "\n";
 }
 std::string margin(float value) { return responding(1 + value); }
 
@@ -144,8 +144,9 @@ TEST(RectPairs, NeverReadOutsideTheImage) {
   float scores[2];
   EXPECT_FATAL(feature.evaluateRow(ramp(), {xs, 6, 1, std::nullopt}, scores));
   // Mirrored, a rectangle that ends one past the patch starts at 0 and not before the image.
-  EXPECT_EQ(fromText<krf_DbfSet>(dbfSet({{12, 0, 24, 9, 0, 0, 9, 9}, {1}})).evaluate(ramp(), 0, 0, 1, 1),
-            1);
+  EXPECT_EQ(
+      fromText<krf_DbfSet>(dbfSet({{12, 0, 24, 9, 0, 0, 9, 9}, {1}})).evaluate(ramp(), 0, 0, 1, 1),
+      1);
 }
 
 TEST(RectPairs, AMirrorModeSeesTheMirroredPictureAsTheTrainedOne) {
@@ -243,8 +244,8 @@ TEST(RectTrees, CascadesBecomeChainsAndBack) {
 
 TEST(RectTrees, NodesAreFoundAndAttachedAlongThePaths) {
   const std::string upper = node(margin(1), 2, node(margin(2), 2, "NULL", "NULL", 5), "NULL", 1);
-  auto root = fromText<krf_NodeFeature>(
-      node(margin(0), -1, upper, node(margin(3), 1, "NULL", "NULL", 5)));
+  auto root =
+      fromText<krf_NodeFeature>(node(margin(0), -1, upper, node(margin(3), 1, "NULL", "NULL", 5)));
   EXPECT_EQ(root.findNode(5), root.upperNode()->upperNode());
   EXPECT_EQ(root.findNode(9), nullptr);
 
