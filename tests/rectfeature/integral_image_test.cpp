@@ -26,8 +26,8 @@ TEST(RectIntegralImage, SumsThePictureWithItsEdgesRepeated) {
       int32_t sum = 0;
       for (int32_t x = 0; x < integral.width(); ++x) {
         for (int32_t j = 0; j <= y; ++j)
-          sum += source(std::clamp(x - borderX, 0, width - 1),
-                        std::clamp(j - borderY, 0, height - 1));
+          sum +=
+              source(std::clamp(x - borderX, 0, width - 1), std::clamp(j - borderY, 0, height - 1));
         ASSERT_EQ(integral(x, y), sum) << width << " at " << x << ", " << y;
       }
     }
@@ -43,7 +43,8 @@ TEST(RectIntegralImage, OddBorders) {
   const kim_ByteImage source(20, 10);
   EXPECT_FATAL(krf_integralImageBordered(source, integral, -1, 0));
   EXPECT_FATAL(krf_integralImageBordered(source, integral, 0, INT32_MAX));
-  for (const float fraction : {-0.5f, NAN, INFINITY}) EXPECT_EQ(krf_borderOf(source, fraction).x, 0);
+  for (const float fraction : {-0.5f, NAN, INFINITY})
+    EXPECT_EQ(krf_borderOf(source, fraction).x, 0);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "kernel/basic/string_list.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
+#include "support/make_graph.h"
 #include "support/make_vec.h"
 #include "support/rect_models.h"
 #include "support/stream_forms.h"
@@ -15,7 +16,7 @@ using namespace rect_models;
 
 // Four landmarks, each a bright spot of 6 x 6 pixels.
 kgp_SpatialGraph modelGraph() {
-  return graphOfNodes({{0, 0, 0}, {1, 40, 0}, {2, 5, 40}, {3, 30, 50}});
+  return makeGraph({{0, 0, 0}, {1, 40, 0}, {2, 5, 40}, {3, 30, 50}});
 }
 
 std::string oldFeatureSet(const char* version = "1.00", const std::string& tags = "") {
@@ -26,7 +27,8 @@ std::string oldFeatureSet(const char* version = "1.00", const std::string& tags 
   };
   return std::string("krf_LocalFeatureSet ") + version + "\nref graph = " + written(modelGraph()) +
          "feature arr = " + objects({spot, spot, spot, spot}) +
-         "pos arr = kts_Float3DVecArr size = 4 ( (0, 0, 1), (40, 0, 1), (5, 40, 1), (30, 50, 1) )\n" +
+         "pos arr = kts_Float3DVecArr size = 4 ( (0, 0, 1), (40, 0, 1), (5, 40, 1), (30, 50, 1) "
+         ")\n" +
          "rng arr = " + fourTimes("(8, 8, 0)") + "stp arr = " + fourTimes("(1, 1, 0)") + tags;
 }
 
@@ -43,13 +45,14 @@ class RectLandmarker : public testing::Test {
     kim_ByteImage picture = flatPicture(120 * scale, 120 * scale);
     for (const kts_Float2DVec& spot : spots)
       for (int32_t dy = 1 - 3 * scale; dy <= 3 * scale; ++dy)
-        std::fill_n(&picture(int32_t(spot.x) + 1 - 3 * scale, int32_t(spot.y) + dy), 6 * scale, 240);
+        std::fill_n(&picture(int32_t(spot.x) + 1 - 3 * scale, int32_t(spot.y) + dy), 6 * scale,
+                    240);
     qmx_DCR record = recordWith(picture);
     record.dcr().make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = start;
     return (record >> module).out();
   }
 
-  const kgp_SpatialGraph roughEyes = graphOfNodes({{0, 40, 30}, {1, 80, 30}});
+  const kgp_SpatialGraph roughEyes = makeGraph({{0, 40, 30}, {1, 80, 30}});
   const std::vector<kts_Float2DVec> spots = {{43, 28}, {78, 33}, {49, 74}, {66, 77}};
   qmx_GeneralModule module;
 };
@@ -57,7 +60,8 @@ class RectLandmarker : public testing::Test {
 TEST_F(RectLandmarker, MovesEachLandmarkOntoItsSpot) {
   const qmx_DCR result = run(spots, roughEyes);
   EXPECT_EQ(result.confidence(), 1);
-  for (int id = 0; id < 4; ++id) EXPECT_TRUE(nodeLiesAt(result, id, spots[id].x, spots[id].y, 1.5f));
+  for (int id = 0; id < 4; ++id)
+    EXPECT_TRUE(nodeLiesAt(result, id, spots[id].x, spots[id].y, 1.5f));
 }
 
 TEST_F(RectLandmarker, FindsALargeFaceAsItIsOrInAWorkImage) {
@@ -65,7 +69,7 @@ TEST_F(RectLandmarker, FindsALargeFaceAsItIsOrInAWorkImage) {
   landmarker().workEyeDistance = 40;
   for (const int32_t workWidth : {-1, 100}) {
     landmarker().workWidth = workWidth;
-    const qmx_DCR result = run(large, graphOfNodes({{0, 80, 60}, {1, 160, 60}}), 2);
+    const qmx_DCR result = run(large, makeGraph({{0, 80, 60}, {1, 160, 60}}), 2);
     EXPECT_EQ(result.confidence(), 1) << workWidth;
     for (int id = 0; id < 4; ++id)
       EXPECT_TRUE(nodeLiesAt(result, id, large[id].x, large[id].y, 5)) << workWidth;
@@ -74,7 +78,7 @@ TEST_F(RectLandmarker, FindsALargeFaceAsItIsOrInAWorkImage) {
 
 TEST_F(RectLandmarker, FindsAMirroredFace) {
   const qmx_DCR result = run({{82, 31}, {41, 29}, {74, 72}, {52, 80}},
-                             graphOfNodes({{0, 80, 30}, {1, 40, 30}, {2, 75, 70}}));
+                             makeGraph({{0, 80, 30}, {1, 40, 30}, {2, 75, 70}}));
   EXPECT_EQ(result.confidence(), 1);
   EXPECT_TRUE(nodeLiesAt(result, 3, 52, 80, 1.5f));
 }
@@ -93,8 +97,8 @@ TEST_F(RectLandmarker, ConfidenceCountsTheLandmarksThatWereFound) {
 }
 
 TEST_F(RectLandmarker, WritesOtherGraphsInPlaceOfItsOwn) {
-  landmarker().outGraphRef.setClone(graphOfNodes({{0, 0, 0}, {1, 40, 0}}));
-  landmarker().frontGraphRef.setClone(graphOfNodes({{0, 0, 0}, {1, 40, 0}, {7, 20, 0}}));
+  landmarker().outGraphRef.setClone(makeGraph({{0, 0, 0}, {1, 40, 0}}));
+  landmarker().frontGraphRef.setClone(makeGraph({{0, 0, 0}, {1, 40, 0}, {7, 20, 0}}));
   const qmx_DCR result = run(spots, roughEyes);
   EXPECT_EQ(result.dcr().item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).nodeCount(), 2);
   EXPECT_TRUE(nodeLiesAt(result, 7, 60.5f, 30.5f, 1.5f));

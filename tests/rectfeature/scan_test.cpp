@@ -124,8 +124,8 @@ TEST_F(WindowScan, TellsTheMirrorModeOfEachWindow) {
     feature.formula = [=](int32_t x, int32_t y, float scale, int32_t mode) {
       return mode == 5 ? peakAt(36, 20, height)(x, y, scale, mode) : -9;
     };
-    ASSERT_EQ(krf_scanMirrored(integral, feature, param, modes, windows, scores, found, 0.25f, true),
-              1);
+    ASSERT_EQ(
+        krf_scanMirrored(integral, feature, param, modes, windows, scores, found, 0.25f, true), 1);
     EXPECT_EQ(windows[0], kts_Float3DVec(36, 20, 1));
     EXPECT_EQ(found[0], 5);
   }
@@ -157,7 +157,8 @@ TEST(RectSuppression, KeepsTheStrongerOfOverlappingWindows) {
     }
     krf_suppressOverlapsLabelled(0.25f, 8, 8, windows, scores, labels);
     ASSERT_EQ(std::vector(labels.begin(), labels.end()), kept) << name;
-    for (int32_t i = 0; i < windows.size(); ++i) EXPECT_EQ(windows[i].x, given[size_t(labels[i])].x);
+    for (int32_t i = 0; i < windows.size(); ++i)
+      EXPECT_EQ(windows[i].x, given[size_t(labels[i])].x);
   }
 }
 

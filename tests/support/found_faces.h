@@ -1,9 +1,9 @@
-// Runs a finder as an application does, and makes the graphs that such tests start from.
+// Runs a finder as an application does.
 #pragma once
 
 #include <idrel/face.h>
 
-#include <initializer_list>
+#include <cmath>
 #include <vector>
 
 #include "graph/spatial_graph.h"
@@ -42,21 +42,6 @@ inline std::vector<FoundFace> findFaces(qmx_Module& finder, const qmx_DCR& recor
                      {result.nodeXPosition(1), result.nodeYPosition(1)}});
   }
   return faces;
-}
-
-struct GraphNode {
-  int32_t id;
-  float x, y, z = 0;
-};
-
-inline kgp_SpatialGraph graphOfNodes(std::initializer_list<GraphNode> nodes) {
-  kgp_SpatialGraph graph;
-  for (const GraphNode& given : nodes) {
-    kgp_SpatialNode& node = *graph.appendNode();
-    node.id = given.id;
-    node.position = {given.x, given.y, given.z};
-  }
-  return graph;
 }
 
 inline testing::AssertionResult liesAt(const kts_Float2DVec& point, float x, float y,

@@ -145,7 +145,8 @@ inline void plant(kim_ByteImage& picture, const Planted& at) {
       const double v = 12 - dx * std::sin(angle) + dy * std::cos(angle);
       if (at.mirrored) u = 23 - u;
       for (const Block& block : pattern)
-        if (u > block.x0 && u < block.x1 && v > block.y0 && v < block.y1) picture(x, y) = block.grey;
+        if (u > block.x0 && u < block.x1 && v > block.y0 && v < block.y1)
+          picture(x, y) = block.grey;
     }
   }
 }

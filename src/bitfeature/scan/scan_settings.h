@@ -31,6 +31,7 @@ struct qbf_ScanSettings {
   float minScale = unset;
   float maxScale = unset;
 
+  const qbf_Feature* firstFeature() const;  // null without one
   // 0 when neither the setting nor a feature tells.
   int32_t windowWidth() const;
   int32_t windowHeight() const;
@@ -40,7 +41,4 @@ struct qbf_ScanSettings {
   // The fields came in groups; an older form has only the first few groups.
   enum FieldGroup { basics, borders, refIds, preScan, filter };
   void fields(kbs_FieldIo& io, FieldGroup last, const char* featureLabel);
-
- private:
-  const qbf_Feature* firstFeature() const;
 };

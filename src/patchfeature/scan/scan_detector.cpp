@@ -71,7 +71,10 @@ void qpf_ScanDetector::setRange(float minDistance, float maxDistance) {
 void qpf_ScanDetector::prepare() {
   if (work_->prepared) return;
   qbf_ChainScan::configure(settings_, work_->scanner);
-  krt_require(work_->scanner.patchHeight <= 32);
+  const qbf_Feature* first = settings_.firstFeature();
+  krt_require(first && first->patchWidth() == patchWidth() &&
+              first->patchHeight() == patchHeight());
+  krt_require(patchHeight() <= 32);
   work_->prepared = true;
 }
 
