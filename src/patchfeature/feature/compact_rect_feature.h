@@ -46,8 +46,8 @@ class qpf_CompactRectFeature : public kbs_ObjectImpl<qpf_CompactRectFeature, qpf
 
   template <class Visit>
   void forEachRect(const Visit& visit);
-  template <class Run>
-  void stagesInLanes(Run& run, int32_t stride) const;
+  template <class L, class Survivors>
+  void stagesInLanes(Survivors& windows, int32_t stride) const;
   void transform(Transform how) override;  // fatal without data
   void checkModel();
 };

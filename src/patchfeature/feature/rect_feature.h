@@ -71,10 +71,10 @@ class qpf_RectFeature : public kbs_ObjectImpl<qpf_RectFeature, qpf_TurnableFeatu
   float activation(int32_t weak, float response) const;
   float runningSum(const uint32_t* window, int32_t stride, float factor) const;
   float meanStageMargin(const uint32_t* window, int32_t stride, float factor) const;
-  template <class Run>
-  void sumInLanes(Run& run) const;
-  template <class Run>
-  void stagesInLanes(Run& run) const;
+  template <class L, class Survivors>
+  void sumInLanes(Survivors& windows) const;
+  template <class L, class Survivors>
+  void stagesInLanes(Survivors& windows) const;
 
   void transform(Transform how) override;
   void checkModel() const;
