@@ -30,7 +30,7 @@ class qpf_CompactRectFeature : public kbs_ObjectImpl<qpf_CompactRectFeature, qpf
   kbs_Object& copy(const kbs_Object& other) override;  // converts a qpf_RectFeature
 
   float integralActivity(const uint32_t* window, int32_t stride, float invDev) const override;
-  void integralActivities(const qpf_WindowRow& row, float* activities) const override;
+  void integralActivities(const qpf_WindowList& list, float* activities) const override;
 
   void fields(kbs_FieldIo& io);
 

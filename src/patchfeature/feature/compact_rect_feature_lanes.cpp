@@ -1,4 +1,4 @@
-// integralActivity of qpf_CompactRectFeature for a row of windows.
+// integralActivity of qpf_CompactRectFeature for a list of windows.
 #include "patchfeature/feature/compact_rect_feature.h"
 #include "patchfeature/feature/window_lanes.h"
 
@@ -32,9 +32,10 @@ KRT_INLINE void qpf_CompactRectFeature::stagesInLanes(Survivors& windows, int32_
       [&](int32_t margins) { return float(margins / stageCount) * actAdjust; });
 }
 
-void qpf_CompactRectFeature::integralActivities(const qpf_WindowRow& row, float* activities) const {
-  if (data.size() == 0) return qpf_Feature::integralActivities(row, activities);
-  qpf_judgeInLanes<uint32_t>(row, activities,
-                             [this, stride = row.stride]<class L>(L, auto& windows)
+void qpf_CompactRectFeature::integralActivities(const qpf_WindowList& list,
+                                                float* activities) const {
+  if (data.size() == 0) return qpf_Feature::integralActivities(list, activities);
+  qpf_judgeInLanes<uint32_t>(list, activities,
+                             [this, stride = list.stride]<class L>(L, auto& windows)
                                  KRT_INLINE_LAMBDA { stagesInLanes<L>(windows, stride); });
 }

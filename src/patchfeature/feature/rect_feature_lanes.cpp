@@ -1,4 +1,4 @@
-// runningSum and meanStageMargin of qpf_RectFeature for a row of windows.
+// runningSum and meanStageMargin of qpf_RectFeature for a list of windows.
 #include "patchfeature/feature/rect_feature.h"
 #include "patchfeature/feature/window_lanes.h"
 
@@ -50,10 +50,10 @@ KRT_INLINE void qpf_RectFeature::stagesInLanes(Survivors& windows) const {
   windows.template accept<float>([&](float margins) { return margins / float(stageCount); });
 }
 
-void qpf_RectFeature::integralActivities(const qpf_WindowRow& row, float* activities) const {
-  if (cntArr.size() == 0) return qpf_Feature::integralActivities(row, activities);
-  const bool staged = !placedFor(row.stride).stages.empty();
-  qpf_judgeInLanes<float>(row, activities,
+void qpf_RectFeature::integralActivities(const qpf_WindowList& list, float* activities) const {
+  if (cntArr.size() == 0) return qpf_Feature::integralActivities(list, activities);
+  const bool staged = !placedFor(list.stride).stages.empty();
+  qpf_judgeInLanes<float>(list, activities,
                           [this, staged]<class L>(L, auto& windows) KRT_INLINE_LAMBDA {
                             staged ? stagesInLanes<L>(windows) : sumInLanes<L>(windows);
                           });

@@ -1,4 +1,4 @@
-// Judging many windows of a row at once, one in each lane. Every lane does its float operations in
+// Judging many windows at once, one in each lane. Every lane does its float operations in
 // the order of the plain loop.
 //
 // A cascade goes stage by stage over a list of the windows that are still undecided, and the list
@@ -50,8 +50,7 @@ template <class L, class Sums, bool neighbours>
 struct qpf_WindowGroup {
   using Bits = typename L::Bits;
 
-  const uint32_t* row;
-  const int32_t* columns;
+  const uint32_t* windows[neighbours ? 1 : L::count];
   typename L::Floats invDevs;
   Sums sums;     // of the activations so far
   Sums margins;  // of the stages so far
@@ -59,34 +58,34 @@ struct qpf_WindowGroup {
   KRT_INLINE Bits rectSums(ptrdiff_t upperLeft, ptrdiff_t upperRight, ptrdiff_t lowerLeft,
                            ptrdiff_t lowerRight) const {
     if constexpr (neighbours) {
-      const uint32_t* window = row + columns[0];
+      const uint32_t* window = windows[0];
       return krt_load<Bits>(window + upperLeft) - krt_load<Bits>(window + upperRight) -
              krt_load<Bits>(window + lowerLeft) + krt_load<Bits>(window + lowerRight);
     } else {
       return qpf_fromLanes<Bits>([&](size_t lane) KRT_INLINE_LAMBDA {
-        const uint32_t* window = row + columns[lane];
+        const uint32_t* window = windows[lane];
         return window[upperLeft] - window[upperRight] - window[lowerLeft] + window[lowerRight];
       });
     }
   }
 };
 
-// The undecided windows of a part of a row. Sums is the vector type in which the cascade adds.
+// The undecided windows of a part of a list. Sums is the vector type in which the cascade adds.
 template <class L, class Sums>
 class qpf_Survivors {
  public:
   static constexpr int32_t capacity = 1024;
 
-  KRT_INLINE qpf_Survivors(const qpf_WindowRow& row, int32_t first, float* activities)
-      : row_(row.first), rowInvDevs_(row.invDevs), activities_(activities) {
+  KRT_INLINE qpf_Survivors(const qpf_WindowList& list, int32_t first, float* activities)
+      : list_(list), activities_(activities) {
     int32_t count = 0;
-    for (int32_t i = 0, end = std::min(capacity, row.count - first); i < end; ++i) {
-      columns_[count] = first + i;
-      count += row.invDevs[first + i] != 0;
+    for (int32_t i = 0, end = std::min(capacity, list.count - first); i < end; ++i) {
+      indices_[count] = first + i;
+      count += list.invDevs[first + i] != 0;
     }
     count_ = count;
-    std::fill_n(sums_, count, 0u);
-    std::fill_n(margins_, count, 0u);
+    std::fill_n(sums_, count + L::count, 0u);
+    std::fill_n(margins_, count + L::count, 0u);
   }
 
   bool any() const { return count_ > 0; }
@@ -94,10 +93,10 @@ class qpf_Survivors {
   // judge(qpf_WindowGroup&) adds the stage to the group's sums and returns the lanes that fail it.
   template <class Judge>
   KRT_INLINE void runStage(int32_t stage, const Judge& judge) {
-    fillLastGroup();
+    // Spare lanes judge the last window again, so that they read nothing else.
+    krt_store(indices_ + count_, typename L::Ints{} + indices_[count_ - 1]);
     for (int32_t first = 0; first < count_; first += L::count) {
-      const int32_t last = first + L::count - 1;
-      if (last < count_ && columns_[last] - columns_[first] == last - first)
+      if (areNeighbours(first))
         judgeGroup<true>(first, judge);
       else
         judgeGroup<false>(first, judge);
@@ -109,26 +108,33 @@ class qpf_Survivors {
   template <class Margin, class ActivityOf>
   KRT_INLINE void accept(const ActivityOf& activityOf) {
     for (int32_t i = 0; i < count_; ++i)
-      activities_[columns_[i]] = activityOf(krt_load<Margin>(margins_ + i));
+      activities_[indices_[i]] = activityOf(krt_load<Margin>(margins_ + i));
   }
 
  private:
-  // Spare lanes judge the last window again, so that they read nothing outside the row.
-  KRT_INLINE void fillLastGroup() {
-    krt_store(columns_ + count_, typename L::Ints{} + columns_[count_ - 1]);
-    krt_store(sums_ + count_, Sums{});
-    krt_store(margins_ + count_, Sums{});
+  // Both in the list and in the picture.
+  KRT_INLINE bool areNeighbours(int32_t first) const {
+    const int32_t last = first + L::count - 1;
+    if (last >= count_ || indices_[last] - indices_[first] != last - first) return false;
+    const int32_t* corners = list_.corners + indices_[first];
+    int32_t gaps = 0;
+    for (int32_t lane = 0; lane < L::count; ++lane) gaps |= corners[lane] - corners[0] - lane;
+    return gaps == 0;
   }
 
   template <bool neighbours, class Judge>
   KRT_INLINE void judgeGroup(int32_t first, const Judge& judge) {
-    const int32_t* columns = columns_ + first;
     using Floats = typename L::Floats;
-    const auto invDevOf = [&](size_t lane) KRT_INLINE_LAMBDA { return rowInvDevs_[columns[lane]]; };
-    const Floats invDevs =
-        neighbours ? krt_load<Floats>(rowInvDevs_ + columns[0]) : qpf_fromLanes<Floats>(invDevOf);
-    qpf_WindowGroup<L, Sums, neighbours> group{
-        row_, columns, invDevs, krt_load<Sums>(sums_ + first), krt_load<Sums>(margins_ + first)};
+    const int32_t* indices = indices_ + first;
+    qpf_WindowGroup<L, Sums, neighbours> group;
+    for (size_t lane = 0; lane < std::size(group.windows); ++lane)
+      group.windows[lane] = list_.integral + list_.corners[indices[lane]];
+    const auto invDevOf = [&](size_t lane)
+                              KRT_INLINE_LAMBDA { return list_.invDevs[indices[lane]]; };
+    group.invDevs =
+        neighbours ? krt_load<Floats>(list_.invDevs + indices[0]) : qpf_fromLanes<Floats>(invDevOf);
+    group.sums = krt_load<Sums>(sums_ + first);
+    group.margins = krt_load<Sums>(margins_ + first);
     krt_store(failed_ + first, judge(group));
     krt_store(sums_ + first, group.sums);
     krt_store(margins_ + first, group.margins);
@@ -138,8 +144,8 @@ class qpf_Survivors {
   KRT_INLINE void dropFailed(float rejection) {
     int32_t kept = 0;
     for (int32_t i = 0, end = count_; i < end; ++i) {
-      activities_[columns_[i]] = rejection;
-      columns_[kept] = columns_[i];
+      activities_[indices_[i]] = rejection;
+      indices_[kept] = indices_[i];
       sums_[kept] = sums_[i];
       margins_[kept] = margins_[i];
       kept += failed_[i] + 1;
@@ -147,24 +153,23 @@ class qpf_Survivors {
     count_ = kept;
   }
 
-  const uint32_t* row_;
-  const float* rowInvDevs_;
+  const qpf_WindowList list_;
   float* activities_;
   int32_t count_;
-  int32_t columns_[capacity + L::count];
+  int32_t indices_[capacity + L::count];
   uint32_t sums_[capacity + L::count];
   uint32_t margins_[capacity + L::count];
   int32_t failed_[capacity + L::count];  // -1 or 0
 };
 
-// Calls cascade(L, qpf_Survivors&) for the parts of the row that have windows to be judged. Sum is
+// Calls cascade(L, qpf_Survivors&) for the parts of the list that have windows to be judged. Sum is
 // the type in which the cascade adds.
 template <class Sum, class Cascade>
-void qpf_judgeInLanes(const qpf_WindowRow& row, float* activities, const Cascade& cascade) {
+void qpf_judgeInLanes(const qpf_WindowList& list, float* activities, const Cascade& cascade) {
   krt_wide<krt_SSE42, krt_AVX2>([=]<class L>(L lanes) KRT_INLINE_LAMBDA {
     using Survivors = qpf_Survivors<L, krt_Vector<Sum, L::count>>;
-    for (int64_t first = 0; first < row.count; first += Survivors::capacity) {
-      Survivors windows(row, int32_t(first), activities);
+    for (int64_t first = 0; first < list.count; first += Survivors::capacity) {
+      Survivors windows(list, int32_t(first), activities);
       if (windows.any()) cascade(lanes, windows);
     }
   });
