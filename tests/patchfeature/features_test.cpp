@@ -243,7 +243,7 @@ TEST(RectFeature, TurnedOrMirroredItJudgesTheTurnedOrMirroredPatchTheSame) {
   }
 }
 
-TEST(RectFeature, ARowOfWindowsGetsTheBitsOfSingleWindows) {
+TEST(RectFeature, AListOfWindowsGetsTheBitsOfSingleWindows) {
   std::mt19937 random(3);
   qpf_SatScanner scanner;
   scanner.init(noise(90, 60, random), {});
@@ -251,18 +251,24 @@ TEST(RectFeature, ARowOfWindowsGetsTheBitsOfSingleWindows) {
   const qpf_RectFeature staged = randomCascade(scanner, {2, 3, 5}, random);
   const qpf_CompactRectFeature compact(staged);
   // Large factors take the responses beyond 16, 24 and 32 bits.
-  const float factors[] = {0, 0, 0.0135f, 0.0135f, 0.5f, 700, 3e4f, 2e5f, 1e7f, 1e9f, INFINITY};
+  const float factors[] = {0,    0.0135f, 0.0135f, 0.0135f, 0.5f,    700,
+                           3e4f, 2e5f,    1e7f,    1e9f,    INFINITY};
 
   atEveryVectorLevel([&] {
     for (const qpf_Feature* feature :
          std::initializer_list<const qpf_Feature*>{&plain, &staged, &compact})
-      for (int32_t count = 1; count <= 66; ++count) {
-        std::vector<float> invDevs(count), activities(count, 77), expected(count, 77);
-        for (float& invDev : invDevs) invDev = factors[random() % std::size(factors)];
-        const qpf_WindowRow row{scanner.sums().window(66 - count, count / 2),
-                                scanner.sums().stride(), count, invDevs.data()};
-        feature->integralActivities(row, activities.data());
-        feature->qpf_Feature::integralActivities(row, expected.data());
+      for (const int32_t count : {1, 3, 4, 7, 8, 9, 60, 1024, 2300}) {
+        std::vector<int32_t> corners;
+        std::vector<float> invDevs, activities(count, 77), expected(count, 77);
+        for (int32_t i = 0; i < count; ++i) {
+          corners.push_back(i / 66 * scanner.sums().stride() + i % 66);
+          invDevs.push_back(factors[random() % std::size(factors)]);
+        }
+        if (count > 5) std::swap(corners[1], corners[2]);  // neighbours only at first sight
+        const qpf_WindowList list{scanner.sums().window(0, 0), scanner.sums().stride(), count,
+                                  corners.data(), invDevs.data()};
+        feature->integralActivities(list, activities.data());
+        feature->qpf_Feature::integralActivities(list, expected.data());
         ASSERT_EQ(activities, expected) << feature->classId().name;
       }
   });

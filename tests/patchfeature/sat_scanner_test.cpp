@@ -64,7 +64,7 @@ TEST(LocalScanner, VisitsItsRegionAndJudgesNeitherFlatWindowsNorThoseOutside) {
   for (const kts_IntRect& region :
        {kts_IntRect(1, 0, 30, 40), kts_IntRect(32, 9, 60, 60), kts_IntRect(90, 90, 200, 200)}) {
     scanner.setRegion(region);
-    for (const float activity : scanner.rowActivities(zero, 0)) EXPECT_EQ(activity, -1);
+    for (const float activity : scanner.regionActivities(zero, 0)) EXPECT_EQ(activity, -1);
   }
 }
 

@@ -30,7 +30,7 @@ class qpf_CompactRectFeature : public kbs_ObjectImpl<qpf_CompactRectFeature, qpf
   kbs_Object& copy(const kbs_Object& other) override;  // converts a qpf_RectFeature
 
   float integralActivity(const uint32_t* window, int32_t stride, float invDev) const override;
-  void integralActivities(const qpf_WindowRow& row, float* activities) const override;
+  void integralActivities(const qpf_WindowList& list, float* activities) const override;
 
   void fields(kbs_FieldIo& io);
 
@@ -46,8 +46,8 @@ class qpf_CompactRectFeature : public kbs_ObjectImpl<qpf_CompactRectFeature, qpf
 
   template <class Visit>
   void forEachRect(const Visit& visit);
-  template <class Run>
-  void stagesInLanes(Run& run, int32_t stride) const;
+  template <class L, class Survivors>
+  void stagesInLanes(Survivors& windows, int32_t stride) const;
   void transform(Transform how) override;  // fatal without data
   void checkModel();
 };

@@ -29,10 +29,11 @@ const kgp_SpatialGraph& qpf_Feature::refGraph() const { krt_fatal(); }
 
 float qpf_Feature::integralActivity(const uint32_t*, int32_t, float) const { krt_fatal(); }
 
-void qpf_Feature::integralActivities(const qpf_WindowRow& row, float* activities) const {
-  for (int32_t i = 0; i < row.count; ++i)
-    if (row.invDevs[i] != 0)
-      activities[i] = integralActivity(row.first + i, row.stride, row.invDevs[i]);
+void qpf_Feature::integralActivities(const qpf_WindowList& list, float* activities) const {
+  for (int32_t i = 0; i < list.count; ++i)
+    if (list.invDevs[i] != 0)
+      activities[i] =
+          integralActivity(list.integral + list.corners[i], list.stride, list.invDevs[i]);
 }
 
 float qpf_Feature::activity(const uint8_t*, int32_t, float, float) const { krt_fatal(); }

@@ -24,12 +24,13 @@ struct qpf_Normalisation {
 };
 qpf_Normalisation qpf_normalisation(uint32_t sum, uint32_t sumOfSquares, const qpf_Size& patch);
 
-// Windows that lie side by side, one pixel apart, in an integral image.
-struct qpf_WindowRow {
-  const uint32_t* first;  // the entry at the upper left corner of the leftmost window
+// Windows of one integral image.
+struct qpf_WindowList {
+  const uint32_t* integral;
   int32_t stride;
   int32_t count;
-  const float* invDevs;  // one for each window; 0 marks a window that is not to be judged
+  const int32_t* corners;  // for each window the index of the entry at its upper left corner
+  const float* invDevs;    // 0 marks a window that is not to be judged
 };
 
 class qpf_Feature : public kbs_ObjectImpl<qpf_Feature, kbs_Object> {
@@ -52,7 +53,7 @@ class qpf_Feature : public kbs_ObjectImpl<qpf_Feature, kbs_Object> {
   virtual float integralActivity(const uint32_t* window, int32_t stride, float invDev) const;
   // The same for many windows; the activities of those that are not judged stay as they are. An
   // override must give the bits of integralActivity.
-  virtual void integralActivities(const qpf_WindowRow& row, float* activities) const;
+  virtual void integralActivities(const qpf_WindowList& list, float* activities) const;
 
   // Judges grey pixels as if they were (pixel - mean) * invDev. Fatal by default.
   virtual float activity(const uint8_t* patch, int32_t stride, float mean, float invDev) const;

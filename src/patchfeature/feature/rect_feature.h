@@ -36,7 +36,7 @@ class qpf_RectFeature : public kbs_ObjectImpl<qpf_RectFeature, qpf_TurnableFeatu
   // Without thresholds every form answers the sum of the activations. With them, a window gets the
   // mean margin of the stages, and a patch the last margin over the number of weak classifiers.
   float integralActivity(const uint32_t* window, int32_t stride, float invDev) const override;
-  void integralActivities(const qpf_WindowRow& row, float* activities) const override;
+  void integralActivities(const qpf_WindowList& list, float* activities) const override;
   float activity(const uint8_t* patch, int32_t stride, float mean, float invDev) const override;
   // On the integral image of exactly one patch.
   float patchIntegralActivity(const uint32_t* integral, float factor) const;
@@ -71,10 +71,10 @@ class qpf_RectFeature : public kbs_ObjectImpl<qpf_RectFeature, qpf_TurnableFeatu
   float activation(int32_t weak, float response) const;
   float runningSum(const uint32_t* window, int32_t stride, float factor) const;
   float meanStageMargin(const uint32_t* window, int32_t stride, float factor) const;
-  template <class Run>
-  void sumInLanes(Run& run) const;
-  template <class Run>
-  void stagesInLanes(Run& run) const;
+  template <class L, class Survivors>
+  void sumInLanes(Survivors& windows) const;
+  template <class L, class Survivors>
+  void stagesInLanes(Survivors& windows) const;
 
   void transform(Transform how) override;
   void checkModel() const;

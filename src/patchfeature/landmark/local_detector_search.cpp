@@ -97,11 +97,10 @@ void qpf_LocalDetector::scanNode(int32_t node) {
   const auto& feature = work_->features.elementAs<qpf_Feature>(node);
   const float minVar = qpf_contrastThreshold({patchWidth, patchHeight}, minContrast);
   NodeVotes votes;
-  do {
-    int32_t x = scanner.x();
-    for (const float activity : scanner.rowActivities(feature, minVar))
-      votes.add(activity, x++, scanner.y());
-  } while (scanner.nextRow(1));
+  for (const float activity : scanner.regionActivities(feature, minVar)) {
+    votes.add(activity, scanner.x(), scanner.y());
+    scanner.next(1);
+  }
 
   const kts_Float2DVec toCentre(0.5f * float(patchWidth), 0.5f * float(patchHeight));
   search.found[node] = votes.corner(weightedPosition) + toCentre;

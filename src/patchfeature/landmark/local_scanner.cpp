@@ -25,26 +25,25 @@ void qpf_LocalScanner::setRegion(const kts_IntRect& region) {
 }
 
 bool qpf_LocalScanner::next(int32_t step) {
-  if (int64_t(x_) + step >= int64_t(region_.vecMax.x) - patchWidth) return nextRow(step);
-  x_ += step;
-  return true;
-}
-
-bool qpf_LocalScanner::nextRow(int32_t step) {
+  if (int64_t(x_) + step < int64_t(region_.vecMax.x) - patchWidth) {
+    x_ += step;
+    return true;
+  }
   if (int64_t(y_) + step >= int64_t(region_.vecMax.y) - patchHeight) return false;
   x_ = region_.vecMin.x;
   y_ += step;
   return true;
 }
 
-const krt_TmplArr<float>& qpf_LocalScanner::rowActivities(const qpf_Feature& feature,
-                                                          float minVar) {
-  const auto windows =
-      int32_t(std::clamp<int64_t>(int64_t(region_.vecMax.x) - patchWidth - x_, 1, INT32_MAX));
-  invDevs_.setSize(windows);
-  activities_.setSize(windows);
-  sums_.invDeviations(x_, y_, windows, {{patchWidth, patchHeight}, minVar}, invDevs_.data());
-  sums_.activities(feature, x_, y_, windows, invDevs_.data(), activities_.data());
+const krt_TmplArr<float>& qpf_LocalScanner::regionActivities(const qpf_Feature& feature,
+                                                             float minVar) {
+  krt_require(patchWidth >= 0 && patchHeight >= 0);
+  batch_.start(sums_, {{patchWidth, patchHeight}, minVar});
+  for (int32_t row = 0; row < std::max(region_.height() - patchHeight, 1); ++row)
+    batch_.addRow(region_.vecMin.x, region_.vecMin.y + row,
+                  std::max(region_.width() - patchWidth, 1));
+  activities_.setSize(batch_.size());
+  batch_.judge(feature, activities_.data());
   return activities_;
 }
 

@@ -20,7 +20,6 @@ class qpf_LocalScanner : public kbs_ObjectImpl<qpf_LocalScanner, kbs_Object> {
 
   // Row by row. Apart from the first one, no window touches the region's right or lower edge.
   bool next(int32_t step);
-  bool nextRow(int32_t step);
   int32_t x() const { return x_; }
   int32_t y() const { return y_; }
 
@@ -29,8 +28,8 @@ class qpf_LocalScanner : public kbs_ObjectImpl<qpf_LocalScanner, kbs_Object> {
   float windowActivity(const qpf_Feature& feature, float minVar) const {
     return sums_.activity(feature, x_, y_, {{patchWidth, patchHeight}, minVar});
   }
-  // The same for this window and all that next(1) visits in its row; valid until the next call.
-  const krt_TmplArr<float>& rowActivities(const qpf_Feature& feature, float minVar);
+  // The same for all windows of the region, in the order of next(1). Valid until the next call.
+  const krt_TmplArr<float>& regionActivities(const qpf_Feature& feature, float minVar);
 
   void fields(kbs_FieldIo& io);
 
@@ -39,6 +38,6 @@ class qpf_LocalScanner : public kbs_ObjectImpl<qpf_LocalScanner, kbs_Object> {
   kts_IntRect region_;
   int32_t x_ = 0;
   int32_t y_ = 0;
-  krt_TmplArr<float> invDevs_;
+  qpf_WindowBatch batch_;
   krt_TmplArr<float> activities_;
 };

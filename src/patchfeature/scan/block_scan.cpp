@@ -1,15 +1,16 @@
-// Features judge whole rows of windows at a time, which lets them use vector lanes. The activities
-// of a band of rows, as high as one block, are kept and then reported in the order of the blocks.
+// Windows are gathered in the order in which they are to be reported, and judged in batches that
+// are large enough to keep the vector lanes of a cascade's late stages full.
 #include "patchfeature/scan/block_scan.h"
 
 #include <algorithm>
+
+static constexpr int32_t batchSize = 1024;
 
 class qpf_BlockScan::Pass {
  public:
   qpf_BlockScan& buffers;
   const qpf_SatScanner& scanner;
   const std::span<const qpf_ScanChannel> channels;
-  const qpf_WindowTest test;
   qde_DetInfoArr& hits;
   qde_DetInfo& best;
 
@@ -17,115 +18,87 @@ class qpf_BlockScan::Pass {
   void scanAll() {
     const int32_t rows = std::max(scanner.paddedHeight() - scanner.patchHeight, 1);
     const int32_t columns = std::max(scanner.paddedWidth() - scanner.patchWidth, 1);
-    makeRoom(1, columns);
-    for (int32_t y = 0; y < rows; ++y) {
-      scanner.sums().invDeviations(0, y, columns, test, buffers.invDevs_.data());
-      judgeRow(y, 0);
-      reportRow(y, 0, 0, columns);
-    }
+    for (int32_t y = 0; y < rows; ++y) addWindows(0, y, columns);
+    judgeBatch();
   }
 
-  // The blocks are limited to the positions that qpf_SatScanner::setPosition admits.
+  // The grid and the blocks are limited to the positions that qpf_SatScanner::setPosition admits.
   void scanBlocks(const qpf_PreScan& pre) {
     const int32_t rows = scanner.paddedHeight() - scanner.patchHeight;
     const int32_t columns = scanner.paddedWidth() - scanner.patchWidth + 1;
-    const int32_t half = pre.stride / 2;
-    const int64_t lastY = lastGridPoint(scanner.paddedHeight(), pre.patchSize.height, half, rows);
-    const int64_t lastX = lastGridPoint(scanner.paddedWidth(), pre.patchSize.width, half, columns);
-    if (lastY < half || lastX < half) return;
+    const int32_t gridRows =
+        gridPoints(scanner.paddedHeight(), pre.patchSize.height, pre.stride, rows);
+    const int32_t gridColumns =
+        gridPoints(scanner.paddedWidth(), pre.patchSize.width, pre.stride, columns);
+    if (gridColumns == 0) return;
 
-    makeRoom(pre.stride, columns);
-    for (int32_t y = half; y <= lastY; y += pre.stride) {
-      findBlocks(pre, y, int32_t(lastX));
-      if (buffers.blocks_.size() > 0)
-        scanBand(y - half, std::min(pre.stride, rows - (y - half)), pre.stride);
+    for (int32_t gridRow = 0; gridRow < gridRows; ++gridRow) {
+      const int32_t top = gridRow * pre.stride;
+      const int32_t bottom = std::min(top + pre.stride, rows);
+      const float* answers = judgeGridRow(pre, top, gridColumns);
+      for (int32_t point = 0, left = 0; point < gridColumns; ++point, left += pre.stride) {
+        if (!(answers[point] > pre.threshold)) continue;
+        for (int32_t y = top; y < bottom; ++y)
+          addWindows(left, y, std::min(pre.stride, columns - left));
+      }
     }
+    judgeBatch();
   }
 
  private:
-  static int64_t lastGridPoint(int32_t side, int32_t patchSide, int32_t half, int32_t positions) {
-    return std::min(int64_t(side) - patchSide - half, int64_t(positions) - 1);
+  // Along one axis. Each lies in the middle of its block.
+  static int32_t gridPoints(int32_t side, int32_t patchSide, int32_t stride, int32_t positions) {
+    const int32_t half = stride / 2;
+    const int64_t last = std::min(int64_t(side) - patchSide - half, int64_t(positions) - 1);
+    return last < half ? 0 : int32_t((last - half) / stride + 1);
   }
 
-  int32_t columns() const { return buffers.invDevs_.size(); }
-
-  float* activities(int32_t bandRow, size_t channel) const {
-    return buffers.activities_.data() +
-           (size_t(bandRow) * channels.size() + channel) * size_t(columns());
-  }
-
-  void makeRoom(int32_t bandRows, int32_t columns) {
-    const int64_t count = int64_t(bandRows) * columns * std::max<int64_t>(channels.size(), 1);
-    krt_require(count <= INT32_MAX);
-    buffers.invDevs_.setSize(columns);
-    buffers.activities_.setSize(int32_t(count));
-  }
-
-  // Lists the left edges of the blocks at whose grid point in this row the pre feature fires.
-  void findBlocks(const qpf_PreScan& pre, int32_t y, int32_t lastX) {
+  const float* judgeGridRow(const qpf_PreScan& pre, int32_t top, int32_t points) {
     const int32_t half = pre.stride / 2;
-    float* invDevs = buffers.invDevs_.data();
-    float* answers = activities(0, 0);
-    scanner.sums().invDeviations(0, y, lastX + 1, test, answers);
-    buffers.invDevs_.fill(0);
-    for (int32_t x = half; x <= lastX; x += pre.stride) invDevs[x] = answers[x];
-
-    scanner.sums().activities(*pre.feature, 0, y, lastX + 1, invDevs, answers);
-    buffers.blocks_.setSize(0);
-    for (int32_t x = half; x <= lastX; x += pre.stride)
-      if (answers[x] > pre.threshold) buffers.blocks_.append(x - half);
+    buffers.gridPoints_.clear();
+    buffers.gridPoints_.addRow(half, top + half, points, pre.stride);
+    buffers.gridActivities_.setSize(points);
+    buffers.gridPoints_.judge(*pre.feature, buffers.gridActivities_.data());
+    return buffers.gridActivities_.data();
   }
 
-  void scanBand(int32_t top, int32_t rows, int32_t blockWidth) {
-    buffers.invDevs_.fill(0);
-    for (int32_t row = 0; row < rows; ++row) {
-      testBlocks(top + row, blockWidth);
-      judgeRow(top + row, row);
-    }
-    for (const int32_t left : buffers.blocks_)
-      for (int32_t row = 0; row < rows; ++row)
-        reportRow(top + row, row, left, std::min(left + blockWidth, columns()));
+  void addWindows(int32_t x, int32_t y, int32_t count) {
+    if (count > batchSize - buffers.windows_.size()) judgeBatch();
+    buffers.windows_.addRow(x, y, count);
   }
 
-  // Blocks that touch each other are tested in one go.
-  void testBlocks(int32_t y, int32_t blockWidth) {
-    for (const int32_t* block = buffers.blocks_.begin(); block != buffers.blocks_.end();) {
-      const int32_t left = *block;
-      int32_t right = left;
-      for (; block != buffers.blocks_.end() && *block == right; ++block) right += blockWidth;
-      scanner.sums().invDeviations(left, y, std::min(right, columns()) - left, test,
-                                   &buffers.invDevs_[left]);
-    }
-  }
-
-  void judgeRow(int32_t y, int32_t bandRow) {
+  void judgeBatch() {
+    qpf_WindowBatch& windows = buffers.windows_;
+    const auto count = size_t(windows.size());
+    krt_require(uint64_t(count) * channels.size() <= INT32_MAX);
+    buffers.activities_.setSize(int32_t(count * channels.size()));
+    float* activities = buffers.activities_.data();
     for (size_t k = 0; k < channels.size(); ++k)
-      scanner.sums().activities(*channels[k].feature, 0, y, columns(), buffers.invDevs_.data(),
-                                activities(bandRow, k));
+      windows.judge(*channels[k].feature, activities + k * count);
+
+    if (anyToReport())
+      for (size_t i = 0; i < count; ++i)
+        for (size_t k = 0; k < channels.size(); ++k)
+          if (const float activity = activities[k * count + i];
+              activity >= 0 || activity > best.act)
+            report(int32_t(i), channels[k], activity);
+    windows.clear();
   }
 
-  void reportRow(int32_t y, int32_t bandRow, int32_t left, int32_t right) {
-    if (!anyToReport(bandRow, left, right)) return;
-    for (int32_t x = left; x < right; ++x)
-      for (size_t k = 0; k < channels.size(); ++k)
-        if (const float activity = activities(bandRow, k)[x]; activity >= 0 || activity > best.act)
-          report(x, y, channels[k], activity);
-  }
-
-  // Most rows have nothing, which this loop finds out in lanes.
-  bool anyToReport(int32_t bandRow, int32_t left, int32_t right) const {
+  // Most batches have nothing, which this loop finds out in lanes.
+  bool anyToReport() const {
     const float strongest = best.act;
     int32_t any = 0;
-    for (size_t k = 0; k < channels.size(); ++k) {
-      const float* row = activities(bandRow, k);
-      for (int32_t x = left; x < right; ++x) any |= (row[x] >= 0) | (row[x] > strongest);
-    }
+    for (const float activity : buffers.activities_)
+      any |= (activity >= 0) | (activity > strongest);
     return any != 0;
   }
 
-  void report(int32_t x, int32_t y, const qpf_ScanChannel& channel, float activity) {
-    const qde_DetInfo info(scanner.regionCorner(x, y), activity * channel.weight, channel.tilt,
-                           channel.pan, channel.roll, channel.gdx, 1);
+  void report(int32_t window, const qpf_ScanChannel& channel, float activity) {
+    const qpf_WindowBatch& windows = buffers.windows_;
+    const qde_DetInfo info(scanner.regionCorner(windows.x(window), windows.y(window)),
+                           activity * channel.weight, channel.tilt, channel.pan, channel.roll,
+                           channel.gdx, 1);
     if (activity >= 0) hits.append(info);
     if (activity > best.act) best = info;
   }
@@ -134,7 +107,9 @@ class qpf_BlockScan::Pass {
 void qpf_BlockScan::run(const qpf_SatScanner& scanner, const qpf_PreScan& preScan,
                         std::span<const qpf_ScanChannel> channels, float contrastThreshold,
                         qde_DetInfoArr& hits, qde_DetInfo& best) {
-  Pass pass{*this, scanner, channels, {scanner.patchSize(), contrastThreshold}, hits, best};
+  for (qpf_WindowBatch* batch : {&gridPoints_, &windows_})
+    batch->start(scanner.sums(), {scanner.patchSize(), contrastThreshold});
+  Pass pass{*this, scanner, channels, hits, best};
   if (preScan.feature && preScan.stride >= 2)
     pass.scanBlocks(preScan);
   else

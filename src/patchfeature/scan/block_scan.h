@@ -36,7 +36,8 @@ class qpf_BlockScan {
  private:
   class Pass;
 
-  krt_TmplArr<float> invDevs_;
-  krt_TmplArr<float> activities_;
-  krt_TmplArr<int32_t> blocks_;
+  qpf_WindowBatch gridPoints_;
+  qpf_WindowBatch windows_;
+  krt_TmplArr<float> gridActivities_;
+  krt_TmplArr<float> activities_;  // channel after channel
 };

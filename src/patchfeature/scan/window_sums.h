@@ -34,18 +34,49 @@ class qpf_WindowSums {
   float activity(const qpf_Feature& feature, int32_t x, int32_t y,
                  const qpf_WindowTest& test) const;
 
-  // The same in two steps for `count` windows from (x, y) to the right, so that several features
-  // can share the first. A window that fails the test gets the inverse deviation 0, and the caller
-  // may rule out further ones in that way.
-  void invDeviations(int32_t x, int32_t y, int32_t count, const qpf_WindowTest& test,
-                     float* invDevs) const;
-  void activities(const qpf_Feature& feature, int32_t x, int32_t y, int32_t count,
-                  const float* invDevs, float* activities) const;
-
  private:
-  int32_t windowsThatFit(int32_t x, int32_t y, int32_t count, const qpf_Size& size) const;
+  friend class qpf_WindowBatch;
+
+  bool hasRoom(int32_t x, int32_t y, const qpf_Size& size) const {
+    return x >= 0 && y >= 0 && size.area() > 0 && size.fitsInto(roomAt(x, y));
+  }
 
   qpf_Size imageSize_;
   kim_IntImage sums_;
   kim_IntImage squares_;
+};
+
+// Gathers windows, so that a feature can judge many at once. Each gets the activity that
+// qpf_WindowSums::activity gives it.
+class qpf_WindowBatch {
+ public:
+  // Empties the batch. The sums must stay as they are while it is in use.
+  void start(const qpf_WindowSums& sums, const qpf_WindowTest& test);
+  void clear() { size_ = tested_ = 0; }
+  // Adds `count` windows, `step` pixels apart, from (x, y) to the right.
+  void addRow(int32_t x, int32_t y, int32_t count, int32_t step = 1);
+
+  int32_t size() const { return size_; }
+  // Of a window that lies in the picture.
+  int32_t x(int32_t i) const { return corners_[i] % sums_->stride(); }
+  int32_t y(int32_t i) const { return corners_[i] / sums_->stride(); }
+
+  // Writes one activity for each window. Several features share the work of the contrast test.
+  void judge(const qpf_Feature& feature, float* activities);
+
+ private:
+  void grow(int64_t size);
+  void testContrast();
+  const float* invDevsWhereFits(const qpf_Size& extent);
+
+  const qpf_WindowSums* sums_ = nullptr;
+  qpf_WindowTest test_{};
+  int32_t size_ = 0;
+  int32_t tested_ = 0;
+  // All have room for at least size_ entries.
+  krt_TmplArr<int32_t> corners_;
+  krt_TmplArr<uint32_t> pixelSums_;
+  krt_TmplArr<uint32_t> squareSums_;
+  krt_TmplArr<float> invDevs_;
+  krt_TmplArr<float> fittingInvDevs_;
 };
