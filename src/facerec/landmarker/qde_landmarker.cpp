@@ -7,6 +7,7 @@
 #include "detector/rotation.h"
 #include "graph/graph_pair.h"
 #include "kernel/runtime/object_class.h"
+#include "patchfeature/landmark/local_detector.h"
 #include "pipeline/record_image.h"
 
 KBS_CLASS(qfr_QdeLandmarker, kpi_Module);
@@ -27,7 +28,7 @@ kbs_ObjectRef sequenceOf(const kbs_ObjectCollection& detectors) {
     const auto& element = detectors.elementAs<kbs_Object>(detectors.idAt(position));
     kbs_ObjectRef& member = result.sequence.appendEmpty();
     if (element.isKindOf(kbs_ObjectCollection::descriptor()))
-      member.create(kbs_classByName("qpf_LocalDetector"))->copy(element);
+      member.setClone(qpf_LocalDetector(element));
     else
       member.setClone(kbs_as<qde_LocalDetector>(element));
   }
