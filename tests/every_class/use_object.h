@@ -9,6 +9,7 @@
 #include "detector/local_detector.h"
 #include "detector/pose_estimator.h"
 #include "detector/tracker.h"
+#include "featurevector/creator/feature_vector_creator.h"
 #include "featurevector/maps/image_projector.h"
 #include "image/rgb_byte_image.h"
 #include "patchfeature/scan/scan_detector.h"
@@ -78,6 +79,9 @@ inline void useOnPicture(kbs_Object& object) {
   } else if (auto* tracker = kbs_maybe<qde_Tracker>(&object)) {
     qde_TrackInfoArr tracks;
     for (const double time : {0.0, 0.1, 0.2}) tracker->track(grey, time, tracks);
+  } else if (auto* vectorCreator = kbs_maybe<qfr_FeatureVectorCreator>(&object)) {
+    kts_FloatVec features;
+    vectorCreator->create(grey, graph, features);
   } else if (auto* landmarker = kbs_maybe<qde_LocalDetector>(&object)) {
     landmarker->locate(grey, graph, graph);
   } else if (auto* estimator = kbs_maybe<qde_PoseEstimator>(&object)) {

@@ -15,6 +15,8 @@ float qfr_GradPhaseFeatureVectorCreator::create(const kim_Image& image,
                                                 const kgp_SpatialGraph& graph, kts_FloatVec& out) {
   normalise(image, graph, work_->face);
   requireParametricBank();
+  // Real rings have a few points. A damaged count must not keep the caller busy for hours.
+  krt_require(displacements <= 65536);
   const int32_t nodes = work_->face.frame.cluster2D(qfr_groupMask(filterBit)).size();
   const int32_t differences = qfr_checkedCount(displacements, triangles ? 2 : 1);
   const int32_t blockSize = qfr_checkedCount(gaborParam.directions, differences);
@@ -59,7 +61,7 @@ void qfr_GradPhaseFeatureVectorCreator::placeRing(const kgp_SpatialNode& node, f
   const kts_Float2DVec centre(node.position);
   const double across = isMirrored(node) ? -ringRadius : ringRadius;
   kge_Cluster2D& points = work_->points;
-  points.setSize(qfr_checkedCount(int64_t(displacements) + 1, 1));
+  points.setSize(displacements + 1);
   points[0] = centre;
   for (int32_t i = 0; i < displacements; ++i) {
     const double angle = float(i * fullTurn / displacements);

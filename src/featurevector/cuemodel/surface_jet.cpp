@@ -68,6 +68,8 @@ float qfv_facingCamera(const qfv_CueInfo& site, const kts_Float3DAlt& pose) {
 void qfv_surfaceJet(const qfv_CueInfo& site, const qfv_SiteView& view, const kim_ByteImage& image,
                     qfv_Gabor& tables, kts_FloatVec& jet) {
   const float logPrecision = float(site.logPrecision());
+  // Real jets have some dozens of values. A damaged count must not keep the caller busy for hours.
+  krt_require(site.valueCount() <= 65536);
   jet.setSize(site.valueCount());
   if (jet.size() == 0) return;
 

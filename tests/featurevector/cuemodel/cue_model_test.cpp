@@ -197,6 +197,7 @@ TEST(CueModelCreators, RefuseModelsThatGiveNoFeatures) {
   EXPECT_FATAL(run(onHalfFace<qfv_AdvancedFvc>(), [](qfv_CueInfo& site) { site.sigma = 0; }));
   EXPECT_FATAL(run(onHalfFace<qfv_AdvancedFvc>(), [](qfv_CueInfo& site) { site.levels = -1; }));
   EXPECT_FATAL(run(onHalfFace<qfv_AdvancedFvc>(), [](qfv_CueInfo& site) { site.pos.x = 1e9f; }));
+  EXPECT_FATAL(run(onHalfFace<qfv_AdvancedFvc>(), [](qfv_CueInfo& site) { site.spin = 1 << 23; }));
   EXPECT_FATAL(run(onHalfFace<qfv_CompactFvc>(), [](qfv_CueInfo& site) { site.k = 0; }));
   EXPECT_FATAL(run(onHalfFace<qfv_PatchFvc>(), [](qfv_CueInfo& site) { site.radius = 7; }));
 

@@ -12,7 +12,7 @@ namespace {
 
 const std::string plane =
     "kts_FloatMat kts_FloatVecArr version = 1.00 size = 2 ("
-    " kts_FloatVec size = 3 ( 1, 0, 0 ) kts_FloatVec size = 3 ( 1, 1, 0 ) )";
+    " kts_FloatVec size = 3 ( 1, 0, 0 ), kts_FloatVec size = 3 ( 1, 1, 0 ) )";
 const std::string noAdjustment = " adj vec = kts_FloatVec size = 0 ( )";
 
 kbs_ObjectRef mapOf(const std::string& text) {
