@@ -20,6 +20,8 @@
 // - Pictures and the model files of modules are looked for in the directories that the environment
 //   variable KPL_PATH lists (separated by blanks or ";"), then under the name as given. All other
 //   files, also those of relators and search engines, are opened under the name as given.
+// - Models, and records or pre-templates read from a file, can name any readable file, which is
+//   then read too. In a record or a pre-template from memory such a name is fatal.
 //
 // Needs C++11.
 #ifndef IDREL_FACE_H
@@ -78,8 +80,10 @@ class IDREL_API qmx_DCR {
   // a record that is used again. Most modules also want the `imageID` of a picture from memory.
   void putImage(const void* data, unsigned int width, unsigned int height, qmx_ImageType type);
   void putGrayByteImage(const void* data, unsigned int width, unsigned int height);
-  void readGrayByteImage(const char* fileName);  // PGM, PPM, BMP or TIFF
-  void readImage(const char* fileName);          // the same, in colour
+  // PGM, PPM, BMP or TIFF, uncompressed; a file that cannot be read is fatal. One that is merely
+  // cut short (by up to 64 MB, and no TIFF) gives a warning and black pixels.
+  void readGrayByteImage(const char* fileName);
+  void readImage(const char* fileName);  // the same, in colour
   int imageWidth() const;
   int imageHeight() const;
   // The bytes that getImage needs. Both write the size through pointers that aren't null.
@@ -300,6 +304,12 @@ class IDREL_API qmx_SearchEngine {
 };
 
 // ---- Messages -----------------------------------------------------------------------------------
+
+// The library warns of what it can go on from, such as a picture file that is cut short, and says
+// why it refuses a BMP file. The text is valid during the call. With null, as at first, warnings
+// are dropped.
+typedef void (*qmx_WarningHandler)(const char* text);
+IDREL_API void qmx_setWarningHandler(qmx_WarningHandler handler);
 
 // An error text for applications that want one; the library itself makes none. The text begins with
 // the name of the class and is cut after about 1000 characters.

@@ -178,6 +178,7 @@ unsigned int qmx_DCR::getPreTemplate(void* buffer, unsigned int size) const {
 // Both read everything before the record changes.
 void qmx_DCR::putPreTemplate(const void* data, unsigned int size) {
   ksm_MemInStream in(data, size, ksm_BINARY);
+  in.mayNameFiles = false;
   kbs_ObjectRef read;
   read.read(in);
   record_->itemRef(kpi_PRE_CUE).object = read.object;
@@ -235,5 +236,6 @@ int qmx_DCR::write(void* buffer, unsigned int capacity) const {
 
 void qmx_DCR::read(const void* data, unsigned int size) {
   ksm_MemInStream in(data, size, ksm_BINARY);
+  in.mayNameFiles = false;
   record_->read(in);
 }

@@ -9,6 +9,7 @@
 #include "image/colour_convert.h"
 #include "image/rgb_byte_image.h"
 #include "image/uv_byte_image.h"
+#include "kernel/runtime/open_stream.h"
 #include "kernel/runtime/paths.h"
 #include "pipeline/common_dcr.h"
 
@@ -89,7 +90,10 @@ void copyPreCueImage(const kvc_PreCue& preCue, qmx_ImageType type, void* buffer,
 template <class Image>
 void readPicture(kpi_CommonDCR& record, const char* fileName) {
   const auto image = krt_new<Image>();
-  image->readFromFile(kbs_findFile(fileName, kbs_SEARCH_PATH, krt_READABLE));
+  const krt_TmplPtr<ksm_InStream> in =
+      ksm_openInStream(kbs_findFile(fileName, kbs_SEARCH_PATH, krt_READABLE), ksm_DETECT);
+  image->read(*in);
+  krt_require(!in->refused);
   record.setImage(image);
 }
 

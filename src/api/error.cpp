@@ -92,3 +92,5 @@ qmx_BoundsError& qmx_BoundsError::operator=(const qmx_BoundsError& other) {
 }
 
 const char* qmx_BoundsError::name() const { return "qmx_BoundsError"; }
+
+void qmx_setWarningHandler(qmx_WarningHandler handler) { krt_warningHandler = handler; }

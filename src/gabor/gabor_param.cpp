@@ -11,7 +11,7 @@ void kgc_GaborParam::init(int32_t levelCount, int32_t directionCount, double max
                           double envelope, double extent) {
   const int64_t count = int64_t(levelCount) * directionCount;
   // Real banks have some dozens. The numbers come from files, and no data follow that prove them.
-  krt_require(levelCount >= 0 && directionCount >= 0 && count <= 1000000);
+  krt_require(levelCount >= 0 && directionCount >= 0 && count <= 4096);
   setSize(int32_t(count));
   for (int32_t level = 0, i = 0; level < levelCount && directionCount > 0; ++level) {
     const double length = std::pow(ratio, level) * max;

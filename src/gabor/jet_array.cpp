@@ -57,6 +57,8 @@ void kgc_JetArray<Self, Jet>::arrayFields(kbs_FieldIo& io) {
   io.lineEnd();
   krt_require(cueCount_ >= 0);
   cueLength_ = elementCue_.bank.kernelCount();
+  // No data prove the number of jets without coefficients, yet every comparison would walk them.
+  krt_require(cueLength_ > 0 || cueCount_ <= UINT16_MAX);
   io.label("cue data:");
   io.lineEnd();
   io.value(table_);
@@ -77,7 +79,7 @@ kbs_Object& kgc_AbsHomCueArr::copy(const kbs_Object& other) {
   const kgc_APhHomCueArr* jets = kbs_maybe<kgc_APhHomCueArr>(&other);
   if (!jets) return kgc_JetArray::copy(other);
   setSize(jets->size(), jets->bank());
-  for (int32_t i = 0; i < size(); ++i) {
+  for (int32_t i = 0; i < size() && cueLength() > 0; ++i) {
     const kbs_AbsPhase* in = jets->row(i);
     float* out = row(i);
     for (int32_t j = 0; j < cueLength(); ++j) out[j] = in[j].abs;

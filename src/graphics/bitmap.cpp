@@ -70,7 +70,7 @@ void kgr_Bitmap::scaleIntensity(float factor) {
       for (uint8_t& byte : *this) byte = uint8_t(~byte);
     return;
   }
-  for (int32_t y = 0; y < height; ++y)
+  for (int32_t y = 0; y < filledRows(); ++y)
     for (int32_t x = 0; x < width; ++x) {
       if (pixelType == kgr_BYTE_GRAY) {
         row(y)[x] = scaled(row(y)[x]);

@@ -78,6 +78,8 @@ class kgr_Bitmap : public krt_TmplArr<uint8_t> {
                     int32_t alignmentExponent);
   void scaleIntensity(float factor);
 
+  // A file may promise two billion rows of no width; loops over the pixels leave them out.
+  int32_t filledRows() const { return width > 0 ? height : 0; }
   uint8_t* row(int32_t y) { return data() + int64_t(y) * stride; }
   const uint8_t* row(int32_t y) const { return data() + int64_t(y) * stride; }
 

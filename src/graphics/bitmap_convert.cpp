@@ -73,7 +73,7 @@ void kgr_convertBitmap(kgr_Bitmap& destination, const kgr_Bitmap& source, int32_
                                  ? alphaConversions[pixelType]
                                  : bitmapConversions[source.pixelType][pixelType];
   krt_require(convert);
-  for (int32_t y = 0; y < source.height; ++y)
+  for (int32_t y = 0; y < source.filledRows(); ++y)
     for (int32_t x = 0; x < source.width; ++x)
       destination.setPixel(x, y, convert(source.pixel(x, y)));
 }
@@ -92,7 +92,7 @@ void kgr_Bitmap::combineAlpha(const kgr_Bitmap& colour, const kgr_Bitmap& alpha,
   krt_require(newType == kgr_LONG_ARGB && colour.pixelType == kgr_LONG_RGB &&
               alpha.pixelType == kgr_BYTE_GRAY);
   krt_require(alpha.width >= width && alpha.height >= height);
-  for (int32_t y = 0; y < height; ++y)
+  for (int32_t y = 0; y < filledRows(); ++y)
     for (int32_t x = 0; x < width; ++x)
       setPixel(x, y, withoutAlpha(colour.pixel(x, y)) | alpha.pixel(x, y) << 24);
 }

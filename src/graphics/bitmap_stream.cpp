@@ -31,7 +31,7 @@ struct Shape {
 
 void writePixels(ksm_OutStream& out, const kgr_Bitmap& bitmap) {
   if (!out.isText()) return out.writeExact(bitmap.data(), 1, uint64_t(bitmap.size()));
-  for (int32_t y = 0; y < bitmap.height; ++y) {
+  for (int32_t y = 0; y < bitmap.filledRows(); ++y) {
     for (int32_t x = 0; x < bitmap.width; ++x) {
       out.writeU32(bitmap.pixel(x, y));
       out.writeText(" ");
@@ -42,7 +42,7 @@ void writePixels(ksm_OutStream& out, const kgr_Bitmap& bitmap) {
 
 void readPixels(ksm_InStream& in, kgr_Bitmap& bitmap) {
   if (!in.isText()) return in.readExact(bitmap.data(), 1, uint64_t(bitmap.size()));
-  for (int32_t y = 0; y < bitmap.height; ++y)
+  for (int32_t y = 0; y < bitmap.filledRows(); ++y)
     for (int32_t x = 0; x < bitmap.width; ++x) {
       krt_require(!in.skipBlanks().eof());
       uint32_t value;

@@ -55,7 +55,7 @@ ksm_OutStream& kgr_Bmp::write(ksm_OutStream& out, const kgr_Bitmap& bitmap) {
 
   krt_require(rowBytes + padding <= INT32_MAX);
   krt_TmplArr<uint8_t> row(int32_t(rowBytes + padding));
-  for (int32_t y = bitmap.height - 1; y >= 0; --y) {
+  for (int32_t y = bitmap.filledRows() - 1; y >= 0; --y) {
     uint8_t* bytes = row.data();
     if (gray)
       std::copy_n(bitmap.row(y), bitmap.width, bytes);
@@ -104,12 +104,17 @@ bool kgr_Bmp::canRead() const {
 ksm_InStream& kgr_Bmp::read(ksm_InStream& in, kgr_Bitmap& bitmap) {
   kbs_FieldIo io(in, classId());
   fields(io);
-  if (!canRead()) return in;
+  in.refused = !canRead();
+  if (in.refused) return in;
   readPalette(in);
   const int64_t gap = int64_t(dataOffset_) - headerBytes - 4 * int64_t(palette_.size());
   const bool gray = hasGrayPalette();
-  if (!createBitmap(bitmap, gray ? kgr_BYTE_GRAY : kgr_LONG_RGB)) return in;
+  const int32_t pixelType = gray ? kgr_BYTE_GRAY : kgr_LONG_RGB;
+  in.refused = !fitsBitmap(pixelType);
+  if (in.refused) return in;
   if (gap > 0) in.seek(std::min(gap, in.bytesLeft()), 1);
+  kgr_requireRaster(width_, height_, bitCount_, in.bytesLeft());
+  bitmap.create(pixelType, width_, height_, 2);
   if (gray)
     readGray(in, bitmap);
   else
@@ -134,7 +139,7 @@ bool kgr_Bmp::hasGrayPalette() const {
          });
 }
 
-bool kgr_Bmp::createBitmap(kgr_Bitmap& bitmap, int32_t pixelType) const {
+bool kgr_Bmp::fitsBitmap(int32_t pixelType) const {
   if (kgr_Bitmap::bytesFor(pixelType, width_, height_, 2) < 0) {
     krt_warning(
         "void kgr_Bmp::read( ksm_InStream& inA, kgr_Bitmap& bitmapA ): "
@@ -142,14 +147,13 @@ bool kgr_Bmp::createBitmap(kgr_Bitmap& bitmap, int32_t pixelType) const {
         width_, height_);
     return false;
   }
-  bitmap.create(pixelType, width_, height_, 2);
   return true;
 }
 
 void kgr_Bmp::readGray(ksm_InStream& in, kgr_Bitmap& bitmap) {
   palette_.resize(256);
   kgr_RasterReader rows(in, width_, paddingOf(width_));
-  for (int32_t y = height_ - 1; y >= 0; --y) {
+  for (int32_t y = bitmap.filledRows() - 1; y >= 0; --y) {
     const uint8_t* bytes = rows.nextRow();
     uint8_t* pixels = bitmap.row(y);
     for (int32_t x = 0; x < width_; ++x) pixels[x] = uint8_t(palette_[bytes[x]]);
@@ -159,6 +163,7 @@ void kgr_Bmp::readGray(ksm_InStream& in, kgr_Bitmap& bitmap) {
 void kgr_Bmp::read24Bit(ksm_InStream& in, kgr_Bitmap& bitmap) {
   if (palette_.size() == 0 && bitCount_ != 24) {
     bitmap.fill(0);
+    in.refused = true;
     return krt_warning(
         "ksm_InStream& kgr_Bmp::read24Bit( ksm_InStream& inA, kgr_Bitmap& bitmapA ): "
         "wrong color depth (%d)",
@@ -167,7 +172,7 @@ void kgr_Bmp::read24Bit(ksm_InStream& in, kgr_Bitmap& bitmap) {
   palette_.resize(256);
   const int64_t rowBytes = (int64_t(width_) * bitCount_ + 7) / 8;
   kgr_RasterReader rows(in, rowBytes, paddingOf(rowBytes));
-  for (int32_t y = height_ - 1; y >= 0; --y) {
+  for (int32_t y = bitmap.filledRows() - 1; y >= 0; --y) {
     const uint8_t* bytes = rows.nextRow();
     for (int32_t x = 0; x < width_; ++x) {
       if (bitCount_ == 24) {

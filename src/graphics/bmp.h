@@ -10,8 +10,8 @@ class kgr_Bmp {
 
   ksm_OutStream& write(ksm_OutStream& out, const kgr_Bitmap& bitmap);
   // Gives kgr_BYTE_GRAY for a file with a grey palette of 8 bits, otherwise kgr_LONG_RGB. A file
-  // that it cannot read causes a warning and leaves the bitmap as it was; only one with another
-  // number of bits gives a black bitmap of its size.
+  // that it cannot read causes a warning, marks the stream as refused and leaves the bitmap as it
+  // was; only one with another number of bits gives a black bitmap of its size.
   ksm_InStream& read(ksm_InStream& in, kgr_Bitmap& bitmap);
 
  private:
@@ -39,7 +39,7 @@ class kgr_Bmp {
   bool canRead() const;  // warns when it says no
   void readPalette(ksm_InStream& in);
   bool hasGrayPalette() const;
-  bool createBitmap(kgr_Bitmap& bitmap, int32_t pixelType) const;
+  bool fitsBitmap(int32_t pixelType) const;  // warns when it says no
   void readGray(ksm_InStream& in, kgr_Bitmap& bitmap);
   void read24Bit(ksm_InStream& in, kgr_Bitmap& bitmap);
 };

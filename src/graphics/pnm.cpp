@@ -45,12 +45,13 @@ void readHeader(ksm_InStream& in, char digit, kgr_Bitmap& bitmap, int32_t pixelT
     krt_require(number >= 0);
   }
   if (in.get() == '\r' && in.peek() == '\n') in.get();
+  kgr_requireRaster(numbers[0], numbers[1], pixelType == kgr_BYTE_GRAY ? 8 : 24, in.bytesLeft());
   bitmap.create(pixelType, numbers[0], numbers[1], 2);
 }
 
 void readRows(ksm_InStream& in, kgr_Bitmap& bitmap, int64_t rowBytes) {
   kgr_RasterReader rows(in, rowBytes);
-  for (int32_t y = 0; y < bitmap.height; ++y) kgr_setRasterRow(bitmap, y, rows.nextRow());
+  for (int32_t y = 0; y < bitmap.filledRows(); ++y) kgr_setRasterRow(bitmap, y, rows.nextRow());
 }
 
 void writeHeader(ksm_OutStream& out, char digit, const kgr_Bitmap& bitmap) {

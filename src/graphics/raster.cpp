@@ -8,12 +8,12 @@
 
 void kgr_writeRaster(ksm_OutStream& out, const kgr_Bitmap& bitmap) {
   if (bitmap.pixelType == kgr_BYTE_GRAY) {
-    for (int32_t y = 0; y < bitmap.height; ++y)
+    for (int32_t y = 0; y < bitmap.filledRows(); ++y)
       out.writeExact(bitmap.row(y), 1, uint64_t(bitmap.width));
     return;
   }
   krt_TmplArr<uint8_t> row(3 * bitmap.width);
-  for (int32_t y = 0; y < bitmap.height; ++y) {
+  for (int32_t y = 0; y < bitmap.filledRows(); ++y) {
     uint8_t* bytes = row.data();
     for (int32_t x = 0; x < bitmap.width; ++x) {
       const uint32_t pixel = bitmap.pixel(x, y);
@@ -32,6 +32,12 @@ void kgr_setRasterRow(kgr_Bitmap& bitmap, int32_t y, const uint8_t* bytes) {
   }
   for (int32_t x = 0; x < bitmap.width; ++x, bytes += 3)
     bitmap.setPixel(x, y, uint32_t(bytes[0] << 16 | bytes[1] << 8 | bytes[2]));
+}
+
+void kgr_requireRaster(int32_t width, int32_t height, int32_t bitsPerPixel, int64_t bytesInFile) {
+  const int64_t present = bitsPerPixel > 0 ? 8 * bytesInFile / bitsPerPixel : 0;
+  const int64_t missing = int64_t(width) * height - present;
+  krt_require(missing <= (64 << 20) / std::max(bitsPerPixel / 8, 1));
 }
 
 kgr_RasterReader::kgr_RasterReader(ksm_InStream& in, int64_t rowBytes, int64_t paddingBytes)

@@ -89,6 +89,7 @@ ksm_InStream& kgr_Tiff::read(ksm_InStream& in, kgr_Bitmap& bitmap) {
   krt_require(planes_ == 1 || photometric_ != rgb);
   // Either list closes a directory that is complete.
   krt_require(photometric_ == palette ? colours_.size() > 0 : hasByteCounts_ && !colours_.size());
+  kgr_requireRaster(int32_t(width_), int32_t(height_), photometric_ == rgb ? 24 : 8, file_.size());
   bitmap.create(photometric_ == blackIsZero ? kgr_BYTE_GRAY : kgr_LONG_RGB, int32_t(width_),
                 int32_t(height_), 2);
   readStrips(bitmap);

@@ -40,7 +40,7 @@ void kim_ByteImage::toBitmap(kgr_Bitmap& bitmap) const {
     bitmap.create(bitmap.pixelType, width(), height(), bitmap.alignmentExponent);
   const int32_t type = bitmap.pixelType;
   krt_require(type >= kgr_BIT_MASK && type <= kgr_LONG_ARGB);
-  for (int32_t y = 0; y < height(); ++y) {
+  for (int32_t y = 0; y < filledRows(); ++y) {
     const uint8_t* in = row(y);
     if (type == kgr_BYTE_GRAY)
       std::copy_n(in, width(), bitmap.row(y));
@@ -53,7 +53,7 @@ void kim_ByteImage::fromBitmap(const kgr_Bitmap& bitmap) {
   const int32_t type = bitmap.pixelType;
   krt_require(type >= kgr_BIT_MASK && type <= kgr_LONG_ARGB);
   setSize(bitmap.width, bitmap.height);
-  for (int32_t y = 0; y < height(); ++y) {
+  for (int32_t y = 0; y < filledRows(); ++y) {
     uint8_t* out = row(y);
     if (type == kgr_BYTE_GRAY)
       std::copy_n(bitmap.row(y), width(), out);

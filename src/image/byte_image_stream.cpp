@@ -14,7 +14,7 @@ static void writeText(ksm_OutStream& out, const kim_ByteImage& image) {
   out.writeText("\nheight = ");
   out.writeI32(image.height());
   out.writeText("\n");
-  for (int32_t y = 0; y < image.height(); ++y) {
+  for (int32_t y = 0; y < image.filledRows(); ++y) {
     for (int32_t x = 0; x < image.width(); ++x) {
       out.writeI16(image(x, y));
       out.writeText(" ");

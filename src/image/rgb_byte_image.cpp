@@ -56,7 +56,8 @@ kim_Image& kim_RGBByteImage::assign(const kim_Image& image) {
 void kim_RGBByteImage::fromSegmLC(const kim_SegmLCByteImage& image) {
   setSize(image.width(), image.height());
   kim_ChromaRows pairs = image.chromaRows();
-  for (int32_t y = 0; y < height(); ++y) kim_toRGB(image.y().row(y), pairs.row(y), row(y), width());
+  for (int32_t y = 0; y < filledRows(); ++y)
+    kim_toRGB(image.y().row(y), pairs.row(y), row(y), width());
 }
 
 // An empty section gives an empty image here, not a black one.

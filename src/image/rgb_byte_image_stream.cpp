@@ -13,7 +13,7 @@ void kim_RGBByteImage::toBitmap(kgr_Bitmap& bitmap) const {
   krt_require(type > kgr_BIT_MASK && type <= kgr_LONG_ARGB);
   if (bitmap.width != width() || bitmap.height != height())
     bitmap.create(type, width(), height(), bitmap.alignmentExponent);
-  for (int32_t y = 0; y < height(); ++y) {
+  for (int32_t y = 0; y < filledRows(); ++y) {
     const kbs_RGB* in = row(y);
     uint8_t* out = bitmap.row(y);
     if (type == kgr_BYTE_GRAY) {  // with the weights of the images, not those of the bitmaps
@@ -34,7 +34,7 @@ void kim_RGBByteImage::fromBitmap(const kgr_Bitmap& bitmap) {
   const int32_t type = bitmap.pixelType;
   krt_require(type >= kgr_BIT_MASK && type <= kgr_LONG_ARGB);
   setSize(bitmap.width, bitmap.height);
-  for (int32_t y = 0; y < height(); ++y) {
+  for (int32_t y = 0; y < filledRows(); ++y) {
     const uint8_t* in = bitmap.row(y);
     kbs_RGB* out = row(y);
     if (type == kgr_LONG_RGB || type == kgr_LONG_ARGB) {

@@ -74,6 +74,8 @@ class kim_PixelImage : public kim_Image {
 
   Pixel* data() { return pixels_.data(); }
   const Pixel* data() const { return pixels_.data(); }
+  // A file may promise two billion rows of no width; loops over the pixels leave them out.
+  int32_t filledRows() const { return this->width() > 0 ? this->height() : 0; }
   Pixel* row(int32_t y) { return data() + int64_t(y) * width_; }
   const Pixel* row(int32_t y) const { return data() + int64_t(y) * width_; }
   Pixel& operator()(int32_t x, int32_t y) { return row(y)[x]; }

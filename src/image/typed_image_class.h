@@ -203,14 +203,14 @@ kim_Image& kim_TypedImage<Self, Pixel>::sampleAffine(const kim_Image& image,
 template <class Self, class Pixel>
 void kim_TypedImage<Self, Pixel>::mirror() {
   if constexpr (!kim_ImageTraits<Self>::mirrors) return kim_Image::mirror();
-  for (int32_t y = 0; y < this->height(); ++y)
+  for (int32_t y = 0; y < this->filledRows(); ++y)
     std::reverse(this->row(y), this->row(y) + this->width());
 }
 
 template <class Self, class Pixel>
 void kim_TypedImage<Self, Pixel>::flip() {
   if constexpr (!kim_ImageTraits<Self>::mirrors) return kim_Image::flip();
-  for (int32_t y = 0; y < this->height() / 2; ++y)
+  for (int32_t y = 0; y < this->filledRows() / 2; ++y)
     std::swap_ranges(this->row(y), this->row(y + 1), this->row(this->height() - 1 - y));
 }
 
@@ -226,7 +226,7 @@ ksm_OutStream& kim_TypedImage<Self, Pixel>::write(ksm_OutStream& out) const {
   if (out.isText()) out.writeText("\nheight = ");
   out.writeI32(this->height());
   if (out.isText()) {
-    for (int32_t y = 0; y < this->height(); ++y) {
+    for (int32_t y = 0; y < this->filledRows(); ++y) {
       out.writeText("\n");
       for (int32_t x = 0; x < this->width(); ++x) {
         kbs_writeValue(out, (*this)(x, y));

@@ -9,6 +9,7 @@
 KBS_CLASS(kpi_BckSupCnv, kpi_Module);
 
 void kpi_BckSupCnv::inProcess() {
+  krt_require(outImageId != outImageInfoId);  // the second item would free the first
   // The inputs are held, since an output may take the place of one.
   const krt_TmplPtr<kim_Image> image = &record_.item<kim_Image>(inImageId);
   krt_TmplPtr<kim_ImageInfo> info = krt_new<kim_ImageInfo>();

@@ -7,6 +7,7 @@
 KBS_CLASS(kpi_HstEquCnv, kpi_Module);
 
 void kpi_HstEquCnv::inProcess() {
+  krt_require(outImageId != outImageInfoId);  // the second item would free the first
   // The inputs are held, since an output may take the place of one.
   const krt_TmplPtr<kim_Image> image = &record_.item<kim_Image>(inImageId);
   const krt_TmplPtr<kim_ImageInfo> info = &record_.item<kim_ImageInfo>(inImageInfoId);

@@ -1,5 +1,5 @@
 // Every class of the library: what it writes it reads back, and damaged data never does more than
-// end on the fatal path.
+// end on the fatal path, neither while it is read nor when the object is then put to work.
 //
 // A class takes part by itself as soon as it can be created, with its default object. When that
 // object leaves parts of the stream form out, or cannot be written at all, give the class a richer
@@ -21,6 +21,7 @@
 #include <string>
 #include <vector>
 
+#include "every_class/use_object.h"
 #include "kernel/basic/object_ref.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
@@ -242,7 +243,9 @@ TEST_P(DamagedData, EndsNormallyOrOnTheFatalPath) {
     std::memcpy(shared().bytes, bytes.data(), shared().size);
     survives([&] {
       const krt_TmplPtr<kbs_Object> object = readBytes(bytes, text ? ksm_TEXT : ksm_BINARY);
-      if (object) written(*object->clone(), ksm_BINARY);
+      if (!object) return;
+      written(*object->clone(), ksm_BINARY);
+      useObject(*object);
     });
   };
   inChildren(int(mine.size()) * 2 * damages, work, [&](int i) {

@@ -12,6 +12,7 @@ set(wanted
   qmx_Relator
   qmx_SearchEngine
   qmx_about
+  qmx_setWarningHandler
   throw_handling_thread_and_syncronized)
 
 execute_process(COMMAND ${NM} --dynamic --defined-only --demangle ${LIBRARY}

@@ -315,4 +315,14 @@ TEST(PictureConverters, KeepTheirTextForms) {
              histogram);
 }
 
+TEST(PictureConverters, RefuseOneItemForBothOutputs) {
+  Scene scene;
+  kpi_HstEquCnv histogram;
+  histogram.outImageInfoId = histogram.outImageId;
+  EXPECT_FATAL(histogram.in(scene.record));
+  kpi_BckSupCnv background;
+  background.outImageInfoId = background.outImageId;
+  EXPECT_FATAL(background.in(scene.record));
+}
+
 }  // namespace

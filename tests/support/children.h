@@ -47,17 +47,21 @@ inline Shared& shared() {
 
 // Runs the work on a thread of its own, as applications do that want to outlive a failure. False
 // when it ended on the fatal path.
-inline bool survives(const std::function<void()>& work) {
+inline bool survives(const std::function<void()>& work, size_t stackBytes = 8 << 20) {
   idrel_error_status = 0;
   throw_handling_thread_and_syncronized = 1;
   const auto run = [](void* argument) -> void* {
     (*static_cast<const std::function<void()>*>(argument))();
     return nullptr;
   };
+  pthread_attr_t attributes;
+  ::pthread_attr_init(&attributes);
+  ::pthread_attr_setstacksize(&attributes, stackBytes);
   pthread_t thread;
-  if (::pthread_create(&thread, nullptr, run, const_cast<std::function<void()>*>(&work)) != 0)
+  if (::pthread_create(&thread, &attributes, run, const_cast<std::function<void()>*>(&work)) != 0)
     std::abort();
   ::pthread_join(thread, nullptr);
+  ::pthread_attr_destroy(&attributes);
   shared().fatalEnds += idrel_error_status;
   return idrel_error_status == 0;
 }

@@ -66,6 +66,7 @@ ksm_OutStream& kbs_FileLink::writeFileName(ksm_OutStream& out) const {
 }
 
 ksm_InStream& kbs_FileLink::readFileName(ksm_InStream& in) {
+  krt_require(in.mayNameFiles);
   clear();
   if (in.isText()) in.skipSpaces();
   kbs_String name;

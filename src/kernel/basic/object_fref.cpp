@@ -46,11 +46,16 @@ ksm_OutStream& kbs_ObjectFRef::write(ksm_OutStream& out) const {
   return out;
 }
 
+static void readName(ksm_InStream& in, kbs_String& name) {
+  krt_require(in.mayNameFiles);
+  name.read(in);
+}
+
 ksm_InStream& kbs_ObjectFRef::read(ksm_InStream& in) {
   clear();
   kbs_String name;
   if (in.isText() && in.peekKeyword("\"")) {
-    name.read(in);
+    readName(in, name);
     krt_String directory = in.directoryName();
     link.setName(name, directory.isEmpty() ? nullptr : directory.normalizePath().c_str());
     return in;
@@ -66,7 +71,7 @@ ksm_InStream& kbs_ObjectFRef::read(ksm_InStream& in) {
     if (in.isText()) {
       in.expectKeyword("to");
       if (in.peekKeyword("\"")) {
-        name.read(in);
+        readName(in, name);
         link.setName(name, in.directoryName());
       } else if (!in.acceptKeyword("NULL")) {
         link.readInline(in);
@@ -77,7 +82,7 @@ ksm_InStream& kbs_ObjectFRef::read(ksm_InStream& in) {
       in.readBool(present);
       if (present) in.readBool(named);
       if (named) {
-        name.read(in);
+        readName(in, name);
         link.setName(name);
       } else if (present) {
         link.readInline(in);

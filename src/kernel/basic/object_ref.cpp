@@ -88,6 +88,7 @@ void kbs_ObjectRef::readFromFile(const char* fileName) {
 }
 
 void kbs_ObjectRef::loadQuotedFile(ksm_InStream& in) {
+  krt_require(in.mayNameFiles);
   kbs_String name;
   name.read(in);
   readFromFile(kbs_resolveFile(name.c_str(), in.directoryName()).c_str());

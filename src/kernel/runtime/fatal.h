@@ -37,10 +37,14 @@ struct krt_Nesting {
   static constexpr int32_t deepestFile = 100;
 };
 
+// Fatal when the calling thread is running out of stack.
+void krt_requireStack();
+
 class krt_NestingGuard {
  public:
   krt_NestingGuard(int32_t& counter, int32_t limit) : counter_(counter) {
     krt_require(counter_ < limit);
+    if (counter_ >= shallow) krt_requireStack();
     ++counter_;
   }
   ~krt_NestingGuard() { --counter_; }
@@ -48,5 +52,8 @@ class krt_NestingGuard {
   krt_NestingGuard& operator=(const krt_NestingGuard&) = delete;
 
  private:
+  // An application may call from deep in its own stack; an ordinary model must still be read there.
+  static constexpr int32_t shallow = 16;
+
   int32_t& counter_;
 };

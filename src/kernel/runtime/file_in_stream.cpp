@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <cstring>
 
+#include "kernel/runtime/open_files.h"
 #include "kernel/runtime/paths.h"
 
 namespace {
@@ -18,7 +19,9 @@ constexpr int64_t windowSize = 16384;
 
 ksm_FileInStream::ksm_FileInStream(int fd, int32_t mode, bool closes)
     : size_(-1), fd_(fd), closes_(closes) {
-  if (fd != -1) setMode(mode);
+  if (fd == -1) return;
+  if (closes) krt_noteOpenFile(fd);
+  setMode(mode);
 }
 
 void ksm_FileInStream::open(const krt_String& name, int32_t mode) {
@@ -28,6 +31,7 @@ void ksm_FileInStream::open(const krt_String& name, int32_t mode) {
   directory_ = krt_directoryOf(path);
   fd_ = ::open(name_.c_str(), O_RDONLY | O_CLOEXEC);
   krt_require(fd_ != -1);
+  krt_noteOpenFile(fd_);
   closes_ = true;
   size_ = ::lseek(fd_, 0, SEEK_END);
   ::lseek(fd_, 0, SEEK_SET);
@@ -36,7 +40,7 @@ void ksm_FileInStream::open(const krt_String& name, int32_t mode) {
 
 void ksm_FileInStream::close() {
   if (fd_ == -1) return;
-  if (closes_) ::close(fd_);
+  if (closes_) krt_closeFile(fd_);
   fd_ = -1;
   begin_ = current_ = end_ = nullptr;
   windowStart_ = 0;

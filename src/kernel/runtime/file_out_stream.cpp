@@ -10,6 +10,7 @@
 #include <cerrno>
 #include <cstring>
 
+#include "kernel/runtime/open_files.h"
 #include "kernel/runtime/paths.h"
 
 namespace {
@@ -18,6 +19,7 @@ constexpr int32_t bufferSize = 16384;
 
 ksm_FileOutStream::ksm_FileOutStream(int fd, int32_t newMode, Descriptor kind)
     : fd_(fd), kind_(kind) {
+  if (fd != -1 && kind == Descriptor::Owned) krt_noteOpenFile(fd);
   mode = newMode;
   buffer_.setSize(bufferSize);
 }
@@ -26,7 +28,7 @@ ksm_FileOutStream::ksm_FileOutStream(int fd, int32_t newMode, Descriptor kind)
 ksm_FileOutStream::~ksm_FileOutStream() {
   if (!isOpen()) return;
   transfer();
-  if (kind_ == Descriptor::Owned) ::close(fd_);
+  if (kind_ == Descriptor::Owned) krt_closeFile(fd_);
 }
 
 void ksm_FileOutStream::open(const krt_String& name, int32_t newMode, bool truncate) {
@@ -36,6 +38,7 @@ void ksm_FileOutStream::open(const krt_String& name, int32_t newMode, bool trunc
   directory_ = krt_directoryOf(path);
   fd_ = ::open(name_.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | (truncate ? O_TRUNC : 0), 0600);
   krt_require(fd_ != -1);
+  krt_noteOpenFile(fd_);
   kind_ = Descriptor::Owned;
   mode = newMode;
   buffer_.setSize(bufferSize);
@@ -46,7 +49,7 @@ void ksm_FileOutStream::open(const krt_String& name, int32_t newMode, bool trunc
 void ksm_FileOutStream::close() {
   if (!isOpen()) return;
   flush();
-  if (kind_ == Descriptor::Owned) ::close(fd_);
+  if (kind_ == Descriptor::Owned) krt_closeFile(fd_);
   fd_ = -1;
   buffer_.setSize(0);
   fileSize_ = position_ = buffered_ = 0;

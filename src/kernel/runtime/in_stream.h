@@ -14,7 +14,9 @@ class ksm_InStream : public krt_RefCounted {
  public:
   uint32_t settings = 1;  // carried and copied, without a meaning to the streams
   int32_t mode = ksm_DETECT;
-  bool oldForm = false;  // the data began with a class header of the old binary form
+  bool oldForm = false;      // the data began with a class header of the old binary form
+  bool mayNameFiles = true;  // false for data from outside: a reference to a file is fatal then
+  bool refused = false;      // a picture reader has warned that it cannot read this file
 
   bool isText() const { return mode == ksm_TEXT; }
 

@@ -1,0 +1,126 @@
+// Files and blobs that must not harm the application.
+#include <gtest/gtest.h>
+#include <idrel/face.h>
+
+#include <filesystem>
+#include <string>
+
+#include "kernel/basic/object_fref.h"
+#include "kernel/basic/object_list.h"
+#include "kernel/basic/value_objs.h"
+#include "pipeline/module.h"
+#include "support/children.h"
+#include "support/expect_fatal.h"
+#include "support/faces.h"
+#include "support/stream_forms.h"
+
+namespace {
+
+struct TemporaryFile {
+  TemporaryFile(const std::string& name, const std::string& bytes)
+      : path(testing::TempDir() + std::to_string(::getpid()) + name) {
+    writeFile(path, bytes);
+  }
+  ~TemporaryFile() { std::remove(path.c_str()); }
+  std::string path;
+};
+
+std::string bmp(int32_t headerSize, int32_t width, int32_t height, int32_t bits) {
+  const int32_t words[13] = {0, 0, 54, headerSize, width, height, bits << 16 | 1};
+  return "BM" + std::string(reinterpret_cast<const char*>(words), sizeof words) +
+         std::string(16, 'x');
+}
+
+TEST(HostileInput, PicturesThatCannotBeReadAreFatal) {
+  const std::pair<const char*, std::string> cases[] = {
+      {"text.bmp", std::string(100, 't')},     {"top-down.bmp", bmp(40, 2, -2, 24)},
+      {"long-header.bmp", bmp(124, 2, 2, 24)}, {"32-bits.bmp", bmp(40, 2, 2, 32)},
+      {"huge.bmp", bmp(40, 20000, 20000, 24)}, {"huge.pgm", "P5 46000 46000 255\n"},
+      {"huge.ppm", "P6 5000 5000 255\n"},
+  };
+  for (const auto& [name, bytes] : cases) {
+    const TemporaryFile file(name, bytes);
+    EXPECT_FATAL(qmx_DCR().readGrayByteImage(file.path.c_str())) << name;
+    EXPECT_FATAL(qmx_DCR().readImage(file.path.c_str())) << name;
+  }
+}
+
+TEST(HostileInput, APictureThatIsCutShortGivesAWarning) {
+  static int warnings = 0;
+  qmx_setWarningHandler([](const char*) { ++warnings; });
+  qmx_DCR record;
+  record.readImage(TemporaryFile("short.bmp", bmp(40, 8, 8, 24)).path.c_str());
+  qmx_setWarningHandler(nullptr);
+  EXPECT_EQ(warnings, 1);
+  EXPECT_EQ(record.imageHeight(), 8);
+}
+
+TEST(HostileInput, RowsWithoutPixelsTakeNoTime) {
+  const TemporaryFile file("rows.pgm", "P5 0 2147483647 255\n");
+  const auto readAndWrite = [&] {
+    ::alarm(2);
+    qmx_DCR record;
+    record.readGrayByteImage(file.path.c_str());
+    written(record.dcr());
+    record.readImage(file.path.c_str());
+    written(record.dcr());
+    std::_Exit(0);
+  };
+  EXPECT_EXIT(readAndWrite(), testing::ExitedWithCode(0), "");
+}
+
+TEST(HostileInput, OnlyFilesMayNameFiles) {
+  kbs_ObjectFRef picture;
+  picture.link.setName(photographPath("group.pgm").c_str());
+  const std::string reference = written(picture, ksm_BINARY);
+
+  // A record whose picture is the reference.
+  qmx_DCR record;
+  kbs_ObjectRef& item = record.dcr().itemRef(kpi_MAIN_BYTE_IMAGE);
+  item.setClone(kbs_IntObj(5));
+  std::string blob = written(record.dcr(), ksm_BINARY);
+  const std::string placeholder = written(item, ksm_BINARY);
+  blob.replace(blob.find(placeholder), placeholder.size(), reference);
+
+  EXPECT_FATAL(record.read(blob.data(), unsigned(blob.size())));
+  EXPECT_FATAL(record.putPreTemplate(reference.data(), unsigned(reference.size())));
+  record.read(TemporaryFile("record", blob).path.c_str());
+  EXPECT_GT(record.imageWidth(), 100);
+}
+
+TEST(HostileInput, FailuresLeaveNoFilesOpen) {
+  const TemporaryFile inner("inner.txt", "kbs_NoSuchClass");
+  const TemporaryFile outer("outer.txt", '"' + inner.path + '"');
+  const auto openFiles = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+  };
+  const auto work = [&](int) {
+    const auto before = openFiles();
+    if (survives([&] { qmx_GeneralModule().read(outer.path.c_str()); })) shared().fail("was read");
+    if (openFiles() != before) shared().fail("files stay open");
+  };
+  inChildren(1, work, [](int) { return "a damaged model"; });
+}
+
+TEST(HostileInput, NestingEndsBeforeASmallStack) {
+  const auto nestedLists = [](int depth) {
+    std::string text;
+    for (int i = 0; i < depth; ++i) text += "kbs_ObjectList ";
+    for (int i = 0; i < depth; ++i) text += "end_of_list ";
+    return text;
+  };
+  constexpr int depths[] = {50, 200, 400, 600, 800, 1200, 1600, 2000, 2990};
+  const auto work = [&](int i) {
+    const std::string text = nestedLists(depths[i]);
+    const auto readCopyAndWrite = [&] {
+      kbs_ObjectRef list;
+      readFrom(text, list);
+      written(kbs_ObjectRef(list), ksm_BINARY);
+    };
+    if (!survives(readCopyAndWrite, 512 << 10) && i == 0) shared().fail("a small tree is refused");
+    if (!survives(readCopyAndWrite, 32 << 20)) shared().fail("refused in spite of a large stack");
+  };
+  inChildren(int(std::size(depths)), work, [&](int i) { return std::to_string(depths[i]); });
+}
+
+}  // namespace

@@ -1,0 +1,77 @@
+#include "detector/pose_geometry.h"
+
+#include <gtest/gtest.h>
+
+#include "detector/detector.h"
+#include "detector/pose_estimator.h"
+#include "detector/ref_distance.h"
+#include "detector/rotation.h"
+#include "detector/std_graph_merger.h"
+#include "support/expect_fatal.h"
+#include "support/make_graph.h"
+#include "support/stream_forms.h"
+
+namespace {
+
+TEST(PoseGeometry, MeasuresWindowsAndNodes) {
+  EXPECT_EQ(qde_windowCentre({10, 20, 2}, 25, 24), kts_Float3DVec(34, 44, 2));
+  EXPECT_EQ(qde_windowCorner({34, 44, 2}, 25, 24), kts_Float3DVec(10, 20, 2));
+
+  const kgp_SpatialGraph graph = makeGraph({{0, 0, 0, 5}, {1, 3, 4, -7}});
+  EXPECT_EQ(qde_nodeDistance(graph, 0, 1), 5);
+  EXPECT_EQ(qde_RefDistance().compute(graph), 13);
+  EXPECT_EQ(qde_nodeDistance(graph, 1, 1), -1);
+  EXPECT_EQ(qde_RefDistance(0, 2, 1).compute(graph), -1);
+}
+
+TEST(PoseGeometry, PlacesTheReferenceOnAWindow) {
+  kgp_SpatialGraph graph;
+  qde_placeRefGraph(makeGraph({{0, 2, 10}, {1, 18, 10}}), 20, 20,
+                    qde_DetInfo({100, 50, 2}, 1, 0, 0, 90, 0, 1), graph);
+  expectNodes(graph, {{0, 120, 54}, {1, 120, 86}});
+  EXPECT_NEAR(qde_anglesFromRotation(graph.principalMat, qde_TILT_FIRST).z, 90, 1e-3);
+}
+
+TEST(PoseGeometry, FindsThePoseOfAProjectedFace) {
+  const kgp_SpatialGraph head =
+      makeGraph({{0, -3, -2}, {1, 3, -2}, {9, 0, 1, -3}, {45, 0, 4, -1}, {-1, 50, 50, 50}});
+  kts_FloatVec params = qde_toFloatVec({10, -25, 40});
+  params.append(2.5f);
+  kgp_SpatialGraph seen = head;
+  seen.transform({{70, 30, 0}, qde_scaledRotationFromParams(params, 0)}, head, kgp_ALL_NODES);
+  seen.node(4).position = {};  // a node without id takes no part
+
+  const kts_Float3DAlt fit = qde_rotationBetweenGraphs(head, seen);
+  const kts_FloatVec found = qde_paramsFromScaledRotation(fit.mat, 0);
+  for (int32_t i = 0; i < 4; ++i) EXPECT_NEAR(found[i], params[i], 1e-2);
+  EXPECT_NEAR(fit.vec.x, 70, 1e-3);
+
+  qde_LinearPoseEstimator estimator;
+  kts_Float3DMat rotation;
+  EXPECT_FATAL(estimator.estimate(seen, rotation));
+  estimator.refGraph.setClone(head);
+  estimator.estimate(static_cast<const kim_Image&>(kim_ByteImage()), seen, rotation);
+  EXPECT_NEAR(rotation.det(), 1, 1e-4);
+  EXPECT_NEAR(qde_anglesFromRotation(rotation, 0).y, -25, 1e-2);
+}
+
+TEST(PoseGeometry, FitsGraphsWithoutDepthOrCommonNodes) {
+  const kgp_SpatialGraph flat = makeGraph({{0, 0, 0}, {1, 8, 0}, {2, 4, 6}});
+  EXPECT_NEAR(qde_rotationBetweenGraphs(flat, flat).mat.det(), 1, 1e-5);
+  EXPECT_EQ(qde_rotationBetweenGraphs(flat, makeGraph({{7, 1, 1}})).mat, kts_Float3DMat());
+}
+
+TEST(StdGraphMerger, AveragesMatchedNodes) {
+  kgp_SpatialGraph first = makeGraph({{1, 0, 0}, {2, 10, 0}});
+  kgp_SpatialGraph second = makeGraph({{3, 5, 5}, {1, 2, 2}});
+  second.principalMat = kts_Float3DMat::diagonal(5);
+  qde_StdGraphMerger merger;
+  expectNodes(merger.merge(first, second), {{1, 1, 1}, {2, 10, 0}});
+
+  readFrom("qde_StdGraphMerger 1.00 use unmatched 2 = true mat balance = 0.25", merger);
+  merger.merge(first, second, first);
+  expectNodes(first, {{1, 1, 1}, {2, 10, 0}, {3, 5, 5}});
+  EXPECT_EQ(first.principalMat, kts_Float3DMat::diagonal(2));
+}
+
+}  // namespace

@@ -1,0 +1,81 @@
+// Puts an object to work on a small face, through whichever interface it has.
+#pragma once
+
+#include "cue/cue.h"
+#include "detector/detector.h"
+#include "detector/image_trafo.h"
+#include "detector/local_detector.h"
+#include "detector/pose_estimator.h"
+#include "detector/tracker.h"
+#include "featurevector/maps/image_projector.h"
+#include "image/rgb_byte_image.h"
+#include "pipeline/module.h"
+#include "pipeline/record_image.h"
+#include "support/make_graph.h"
+#include "tensor/scalar_map.h"
+
+inline kgp_SpatialGraph smallFaceLandmarks() {
+  return makeGraph({{0, 22, 24}, {1, 42, 25}, {9, 32, 35, -5}, {45, 31, 46}});
+}
+
+// Blocks and noise in colour, so that detectors get past their first tests.
+inline kpi_CommonDCR smallFaceRecord() {
+  kim_RGBByteImage picture(64, 60);
+  uint32_t noise = 1;
+  for (int32_t y = 0; y < picture.height(); ++y) {
+    for (int32_t x = 0; x < picture.width(); ++x) {
+      noise = noise * 1664525u + 1013904223u;
+      const uint8_t grey = uint8_t((x / 9 + y / 7) % 2 * 150 + (noise >> 26));
+      picture.row(y)[x] = {uint8_t(grey + 40), grey, uint8_t(grey / 2)};
+    }
+  }
+  kpi_CommonDCR record;
+  record.setImageCopy(picture);
+  record.setImageId(1);
+  record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = smallFaceLandmarks();
+  return record;
+}
+
+inline void useOnPicture(kbs_Object& object) {
+  const kpi_CommonDCR record = smallFaceRecord();
+  const auto& grey = record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
+  kgp_SpatialGraph graph = smallFaceLandmarks();
+  if (auto* module = kbs_maybe<kpi_Module>(&object)) {
+    module->in(record).out();
+    module->out();
+    module->in(smallFaceRecord()).out();  // some modules keep state from picture to picture
+  } else if (auto* detector = kbs_maybe<qde_Detector>(&object)) {
+    const bool inColour = std::string_view(object.classId().name).starts_with("qcf_");
+    const krt_TmplPtr<kim_Image> image = kpi_recordImage(record.items(), inColour);
+    qde_DetInfoArr found;
+    if (detector->detect(*image, {}, found) > 0)
+      detector->graphOf(found[0], *image, graph, nullptr);
+  } else if (auto* tracker = kbs_maybe<qde_Tracker>(&object)) {
+    qde_TrackInfoArr tracks;
+    for (const double time : {0.0, 0.1, 0.2}) tracker->track(grey, time, tracks);
+  } else if (auto* landmarker = kbs_maybe<qde_LocalDetector>(&object)) {
+    landmarker->locate(grey, graph, graph);
+  } else if (auto* estimator = kbs_maybe<qde_PoseEstimator>(&object)) {
+    kts_Float3DMat rotation;
+    estimator->estimate(grey, graph, rotation);
+  } else if (auto* trafo = kbs_maybe<qde_ImageTrafo>(&object)) {
+    kim_ByteImage patch;
+    trafo->transform(grey, smallFaceLandmarks(), patch, &graph);
+  } else if (auto* projector = kbs_maybe<qfs_ImageProjector>(&object)) {
+    kts_FloatVec features;
+    projector->project(grey, graph, features);
+  }
+}
+
+inline void useObject(kbs_Object& object) {
+  kts_FloatVec x(2);
+  x.fill(0.5f);
+  if (auto* map = kbs_maybe<kts_VectorMap>(&object))
+    map->map(x, x);
+  else if (auto* scalarMap = kbs_maybe<kts_ScalarMap>(&object))
+    scalarMap->map(x);
+  else if (auto* cue = kbs_maybe<kvc_Cue>(&object))
+    cue->similarity(*cue);
+  else
+    useOnPicture(object);
+}
