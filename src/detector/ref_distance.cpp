@@ -16,3 +16,9 @@ void qde_RefDistance::fields(kbs_FieldIo& io) {
   io("id2 =  ", id2);
   io("value = ", value);
 }
+
+void qde_RefDistance::field(kbs_FieldIo& io, const char* label, bool oldForm) {
+  if (!oldForm) return io(label, *this);
+  set(0, 1, 0);
+  io(label, value);
+}

@@ -17,4 +17,6 @@ class qde_RefDistance : public kbs_ObjectImpl<qde_RefDistance, kbs_Object> {
   float compute(const kgp_SpatialGraph& graph) const;
 
   void fields(kbs_FieldIo& io);
+  // As a field of another class. Its old forms held only the value, for the nodes 0 and 1.
+  void field(kbs_FieldIo& io, const char* label, bool oldForm);
 };

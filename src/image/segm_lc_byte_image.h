@@ -96,3 +96,9 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
   int32_t uvOffsetX_ = 0;
   int32_t uvOffsetY_ = 0;
 };
+
+// A grey image itself, or the luminance of a kim_SegmLCByteImage. Any other image is fatal.
+inline const kim_ByteImage& kim_greyPlane(const kim_Image& image) {
+  const auto* colour = kbs_maybe<kim_SegmLCByteImage>(&image);
+  return colour ? colour->y() : kbs_as<kim_ByteImage>(image);
+}

@@ -4,7 +4,6 @@
 
 #include "detector/rotation.h"
 #include "image/preprocess/warp.h"
-#include "image/segm_lc_byte_image.h"
 #include "kernel/runtime/convert.h"
 
 static int32_t cropSide(float length) {
@@ -34,9 +33,4 @@ kts_Float2DVec qpt_rolledSize(const kts_Float3DMat& pose, float boxWidth, float 
   const auto sinSquared = float(std::sin(roll) * std::sin(roll));
   return {boxWidth * cosSquared + sinSquared * boxHeight,
           boxWidth * sinSquared + cosSquared * boxHeight};
-}
-
-const kim_ByteImage& qpt_greySource(const kim_Image& image) {
-  const auto* colour = kbs_maybe<kim_SegmLCByteImage>(&image);
-  return colour ? colour->y() : kbs_as<kim_ByteImage>(image);
 }

@@ -22,6 +22,3 @@ struct qpt_FaceCrop {
 
 // The size that an axis-aligned crop needs for a face box when the face has this pose.
 kts_Float2DVec qpt_rolledSize(const kts_Float3DMat& pose, float boxWidth, float boxHeight);
-
-// A grey image itself, or the luminance of a kim_SegmLCByteImage. Any other image is fatal.
-const kim_ByteImage& qpt_greySource(const kim_Image& image);

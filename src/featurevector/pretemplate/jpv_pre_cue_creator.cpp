@@ -94,7 +94,7 @@ void qpt_JpvPreCueCreator::fill(const kim_Image& image, const kgp_SpatialGraph& 
                                 kvc_PreCue& out) const {
   auto& cue = kbs_as<qpt_JpvPreCue>(out);
   const qpt_FaceCrop crop = cropOf(graph);
-  crop.cut(qpt_greySource(image), *greyCrop_);
+  crop.cut(kim_greyPlane(image), *greyCrop_);
 
   cue.cueId = id;
   cue.cropWidth = greyCrop_->width();
@@ -114,12 +114,7 @@ void qpt_JpvPreCueCreator::fields(kbs_FieldIo& io) {
   io("ref graph =    ", refGraph);
   io("upright =      ", upright);
   io("allow color =  ", allowColor);
-  if (version > 100) {
-    io("ref distance = ", refDistance);
-  } else {
-    refDistance.set(0, 1, 0);
-    io("ref distance = ", refDistance.value);
-  }
+  refDistance.field(io, "ref distance = ", version <= 100);
   io("ref center =   ", refCenter);
   io("ref width =    ", refWidth);
   io("ref height =   ", refHeight);

@@ -6,6 +6,7 @@
 #include "featurevector/pretemplate/face_crop.h"
 #include "featurevector/pretemplate/jpv_param.h"
 #include "image/uv_byte_image.h"
+#include "kernel/basic/number_arrs.h"
 #include "kernel/basic/scratch.h"
 
 class qpt_JpvPreCueCreator : public kbs_ObjectImpl<qpt_JpvPreCueCreator, kvc_PreCueCreator> {

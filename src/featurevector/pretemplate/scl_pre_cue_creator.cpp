@@ -6,6 +6,7 @@
 #include "detector/ref_distance.h"
 #include "featurevector/pretemplate/face_crop.h"
 #include "featurevector/pretemplate/scl_pre_cue.h"
+#include "image/segm_lc_byte_image.h"
 #include "kernel/runtime/convert.h"
 #include "kernel/runtime/object_class.h"
 
@@ -87,7 +88,7 @@ const kbs_ClassId& qpt_SclPreCueCreator::preCueClass() const { return qpt_SclPre
 void qpt_SclPreCueCreator::fill(const kim_Image& image, const kgp_SpatialGraph& graph, int32_t id,
                                 kvc_PreCue& out) const {
   auto& cue = kbs_as<qpt_SclPreCue>(out);
-  const kim_ByteImage& source = qpt_greySource(image);
+  const kim_ByteImage& source = kim_greyPlane(image);
   const auto& reference = refGraph.as<kgp_SpatialGraph>();
   const float eyeDistance = qpt_eyeDistance(reference);
   krt_require(eyeDistance > 0 && refDistance > 0);

@@ -1,0 +1,76 @@
+#include "stagedfeature/feature/channel_instruction.h"
+
+#include <charconv>
+#include <string_view>
+
+namespace {
+
+// Removes the keyword when the item begins with it.
+bool accept(std::string_view& item, std::string_view keyword) {
+  if (!item.starts_with(keyword)) return false;
+  item.remove_prefix(keyword.size());
+  return true;
+}
+
+// The number that the text begins with, or 0, whatever the application's locale.
+template <class Number>
+Number leadingNumber(std::string_view text) {
+  accept(text, "+");
+  Number number = 0;
+  std::from_chars(text.data(), text.data() + text.size(), number);
+  return number;
+}
+
+int32_t saturated(int64_t value) {
+  return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
+}
+
+int32_t leadingInteger(std::string_view text) { return saturated(leadingNumber<int64_t>(text)); }
+
+void setAngle(qlf_Feature& feature, float PoseSpecs::*angle, std::string_view value) {
+  qlf_Specs specs = feature.specs();
+  specs.*angle = float(leadingInteger(value));
+  feature.setSpecs(specs);
+}
+
+void applyItem(qlf_Feature& feature, std::string_view item) {
+  if (item == "mirrorhor")
+    feature.mirror(0);
+  else if (item == "mirrorver")
+    feature.mirror(90);
+  else if (accept(item, "roll"))
+    feature.rotate(float(leadingNumber<double>(item)));
+  else if (accept(item, "activestages=all"))
+    feature.activateAllStages();
+  else if (accept(item, "activestages="))
+    feature.setActiveStages(leadingInteger(item));
+  else if (accept(item, "clipstages="))
+    feature.setActiveStages(saturated(int64_t(feature.stageCount()) - leadingInteger(item)));
+  else if (accept(item, "specspan="))
+    setAngle(feature, &PoseSpecs::pan, item);
+  else if (accept(item, "specstilt="))
+    setAngle(feature, &PoseSpecs::tilt, item);
+  else if (accept(item, "specsroll="))
+    setAngle(feature, &PoseSpecs::roll, item);
+  else
+    krt_fatal();
+}
+
+}  // namespace
+
+krt_String qlf_compactInstruction(const krt_String& text) {
+  krt_String compact = text;
+  return compact.replaceAll(" ", "").replaceAll("\t", "");
+}
+
+void qlf_applyChannelInstruction(qlf_Feature& feature, const krt_String& text) {
+  if (text.isEmpty()) return;
+  const krt_String compact = qlf_compactInstruction(text);
+  std::string_view rest = compact.c_str();
+  krt_require(rest.ends_with(';'));
+  while (!rest.empty()) {
+    const size_t end = rest.find(';');
+    applyItem(feature, rest.substr(0, end));
+    rest.remove_prefix(end + 1);
+  }
+}

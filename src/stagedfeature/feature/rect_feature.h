@@ -1,0 +1,58 @@
+// A cascade of rectangle records. The patch's deviation, measured once, normalises them all, and
+// everything within a stage is integer arithmetic.
+#pragma once
+
+#include "stagedfeature/feature/rect_record.h"
+#include "stagedfeature/feature/staged_feature.h"
+
+// The norm of a patch is 2^14 / deviation, and 0 for a flat patch.
+inline constexpr float rectNormScale = 16384;
+inline int32_t rectNorm(float invDev) {
+  return std::isfinite(invDev) ? krt_roundToInt32(rectNormScale * invDev) : 0;
+}
+
+// The activity that one unit of a stage's sum stands for.
+inline constexpr double rectActivityUnit = 1.0 / 65536;
+
+template <class Family, class Record>
+class RectFeature : public StagedFeature<Family, Record> {
+ public:
+  using Patch = typename Family::Patch;
+  using Opinion = typename Family::Opinion;
+
+  float invArea = 0;  // 1 / (width * height), used as the model gives it
+
+  void validate() const override;
+  float activity(const Patch& patch) const override;
+  // These two reject a patch whose variance is below the minimum before the first stage.
+  int32_t evaluate(const Patch& patch, Opinion& opinion) const override;
+  int32_t evaluate(const Patch& patch) const override;
+  int32_t evaluate(const Patch& patch, float invDev) const override;
+  int32_t evaluate(const Patch& patch, float invDev, Opinion& opinion) const override;
+
+ protected:
+  void rectFields(kbs_FieldIo& io);
+
+ private:
+  void checkRecord(const Record& record) const override {
+    record.checkFit(this->width, this->height);
+  }
+  void transformRecord(Record& record, PatchTransform transform, uint8_t side) const override {
+    record.transform(transform, side);
+  }
+};
+
+using ColourRectFeature = RectFeature<ColourFamily, qcf_RectData>;
+using GreyRectFeature = RectFeature<GreyFamily, qlf_CompactRectData>;
+extern template class RectFeature<ColourFamily, qcf_RectData>;
+extern template class RectFeature<GreyFamily, qlf_CompactRectData>;
+
+class qcf_RectFeature : public kbs_ObjectImpl<qcf_RectFeature, ColourRectFeature> {
+ public:
+  void fields(kbs_FieldIo& io) { rectFields(io); }
+};
+
+class qlf_CompactRectFeature : public kbs_ObjectImpl<qlf_CompactRectFeature, GreyRectFeature> {
+ public:
+  void fields(kbs_FieldIo& io) { rectFields(io); }
+};

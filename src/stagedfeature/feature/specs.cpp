@@ -1,0 +1,63 @@
+#include "stagedfeature/feature/specs.h"
+
+#include <algorithm>
+
+#include "detector/angles.h"
+#include "kernel/runtime/object_class.h"
+
+KBS_CLASS(qcf_Specs, PoseSpecs);
+KBS_CLASS(qlf_Specs, PoseSpecs);
+
+float PoseSpecs::rollOverlap(float start, float width) const {
+  const float otherStart = qde_reduceAngle(start);
+  const float ownStart = qde_reduceAngle(roll - rollDev);
+  return std::min(ownStart + 2 * rollDev, otherStart + width) - std::max(ownStart, otherStart);
+}
+
+bool PoseSpecs::matches(float otherTilt, float otherPan, float otherRoll, float tolerance) const {
+  return std::fabs(otherTilt - tilt) <= tiltDev + tolerance &&
+         std::fabs(otherPan - pan) <= panDev + tolerance &&
+         std::fabs(otherRoll - roll) <= rollDev + tolerance;
+}
+
+void PoseSpecs::rotateRoll(float angle) { roll = qde_reduceAngle(roll + angle); }
+
+void PoseSpecs::mirrorHorizontal() {
+  roll = -roll;
+  pan = -pan;
+}
+
+void PoseSpecs::mirrorVertical() {
+  roll = (roll > 0 ? 180.0f : -180.0f) - roll;
+  pan = -pan;
+}
+
+void PoseSpecs::poseFields(kbs_FieldIo& io) {
+  io.bareVersion(100);
+  io("tilt =      ", tilt);
+  io("pan =       ", pan);
+  io("roll =      ", roll);
+  io("tilt dev =  ", tiltDev);
+  io("pan dev =   ", panDev);
+  io("roll dev =  ", rollDev);
+  io("trans dev = ", transDev);
+  io("scale dev = ", scaleDev);
+}
+
+void qcf_Specs::fields(kbs_FieldIo& io) {
+  poseFields(io);
+  io.label("color format = ");
+  const bool mayBeNamed = io.reading() && io.isText();
+  if (mayBeNamed && io.in().acceptKeyword("qcf_YRGB"))
+    colorFormat = qcf_YRGB;
+  else if (mayBeNamed && io.in().acceptKeyword("qcf_YUV0"))
+    colorFormat = qcf_YUV0;
+  else
+    io.value(colorFormat);
+  io.lineEnd();
+}
+
+void qlf_Specs::mirror(float axis) {
+  krt_require(axis == 0 || axis == 90);
+  axis == 0 ? mirrorHorizontal() : mirrorVertical();
+}
