@@ -174,10 +174,14 @@ TEST(BitImgRigid32Relator, ScoresBlocksThatMoveTogether) {
   EXPECT_EQ(relator.relate(a, a), 0.75f);
   EXPECT_EQ(relator.relate(a, b), 0.5f);
   EXPECT_EQ(relator.relate(a, noise(192, 128, 6)), 0);
-  const float backward = relator.relate(b, a);
-  EXPECT_NE(backward, 0.5f);
+
+  // Only a's grid is there, a block further up and left: three of its blocks lie in the grid again.
+  const qfh_BitImgCue other = noise(192, 128, 7);
+  const qfh_BitImgCue moved = bitImage(192, 128, [&](int32_t x, int32_t y) {
+    return x < 128 && y < 64 ? bitAt(a, x + 32, y + 32) : bitAt(other, x, y);
+  });
   relator.symmetric = true;
-  EXPECT_EQ(relator.relate(a, b), (0.5f + backward) / 2);
+  EXPECT_EQ(relator.relate(a, moved), (6.0f / 8 + 1.0f / 8) / 2);
 
   EXPECT_FATAL(relator.relate(a, noise(192, 129, 6)));
   for (int32_t* setting : {&relator.xb, &relator.yb, &relator.cols, &relator.rows})

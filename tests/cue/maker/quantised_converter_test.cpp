@@ -3,6 +3,7 @@
 #include "cue/make_cues.h"
 #include "cue/maker/small_makers.h"
 #include "featurevector/image_utils.h"
+#include "featurevector/pretemplate/jpv_pre_cue_creator.h"
 #include "featurevector/pretemplate/scl_pre_cue_creator.h"
 #include "support/expect_fatal.h"
 
@@ -66,6 +67,7 @@ TEST(QuantisedConverter, MakesNearlyTheSameTemplateFromThePreTemplate) {
   RelatorText{.weights = std::vector<float>(256, 1.0f)}.readInto(relator);
   qqc_Converter maker = quantisedMaker();
   maker.normRelatorRef.setClone(relator);
+  // The three landmarks of this face lie in one plane of the master graph, and show no pose.
   const kpi_CommonDCR record = runIn("off", maker, faceRecord());
   const qqc_Cue direct = record.item<qqc_Cue>(kpi_MAIN_VISUAL_CUE);
   EXPECT_EQ(itemsOf(runIn("out", maker, record)), "picture landmarks pre-template ");
@@ -74,7 +76,7 @@ TEST(QuantisedConverter, MakesNearlyTheSameTemplateFromThePreTemplate) {
   for (const char* mode : {"in", "off"}) {
     const kpi_CommonDCR later = runIn(mode, maker, onlyPreTemplateOf(record));
     EXPECT_EQ(itemsOf(later), "template ");
-    EXPECT_GT(relator.relate(later.item<qqc_Cue>(kpi_MAIN_VISUAL_CUE), direct), 0.95f);
+    EXPECT_GT(relator.relate(later.item<qqc_Cue>(kpi_MAIN_VISUAL_CUE), direct), 0.99f);
   }
   EXPECT_EQ(itemsOf(runIn("out", maker, onlyPreTemplateOf(record))), "pre-template ");
   EXPECT_EQ(itemsOf(runIn("restore", maker, onlyPreTemplateOf(record))), "picture landmarks ");
@@ -86,7 +88,10 @@ TEST(QuantisedConverter, RestoresColours) {
   const std::vector<uint8_t> pixels(200 * 200 * 3, 90);
   colour.putImage(pixels.data(), 200, 200, qmx_RGB_BYTE_IMAGE);
   colour.setFaceCoordinates(80, 80, 120, 80, 100, 125);
+  qpt_JpvPreCueCreator creator;
+  creator.refGraph.setClone(qqc_masterGraph());
   qqc_Converter maker = quantisedMaker();
+  maker.preCueCreator.setClone(creator);
   const kpi_CommonDCR stored = onlyPreTemplateOf(runIn("out", maker, colour.dcr()));
   EXPECT_EQ(itemsOf(runIn("restore", maker, stored)), "picture colours landmarks ");
 }
