@@ -1,6 +1,8 @@
 // What the Gabor response needs of the processor beyond the operators of vector types.
 #pragma once
 
+#include <utility>
+
 #include "kernel/runtime/wide.h"
 
 #if KRT_X86
@@ -24,13 +26,6 @@ inline void qfv_multiplyPairsX86(const qfv_Ints4& a, const qfv_Ints4& b, qfv_Int
 KRT_FOR_AVX2 inline void qfv_multiplyPairsX86(const qfv_Ints8& a, const qfv_Ints8& b,
                                               qfv_Ints8& out) {
   out = qfv_Ints8(_mm256_madd_epi16(__m256i(a), __m256i(b)));
-}
-
-KRT_FOR_AVX2 inline void qfv_gatherAvx2(const uint32_t* table, uint32_t phase, uint32_t step,
-                                        qfv_Ints8& out) {
-  const auto phases = krt_Lanes<krt_AVX2>::Bits{0, 1, 2, 3, 4, 5, 6, 7} * step + phase;
-  const auto* entries = reinterpret_cast<const int*>(table);
-  out = qfv_Ints8(_mm256_i32gather_epi32(entries, __m256i(phases >> 8 & 255), 4));
 }
 #endif
 
@@ -59,15 +54,15 @@ KRT_INLINE typename L::Ints qfv_multiplyPairs(const typename L::Ints& a,
   return out;
 }
 
-// Lane i gets the entry that bits 8 to 15 of phase + i * step select.
+// Lane i gets the entry that bits 8 to 15 of phase + i * step select. Single loads are faster here
+// than a gather instruction.
 template <class L>
 KRT_INLINE typename L::Ints qfv_lookUp(const uint32_t* table, uint32_t phase, uint32_t step) {
-  typename L::Ints out;
-  if constexpr (L::level >= krt_AVX2) {
-    qfv_gatherAvx2(table, phase, step, out);
-  } else {
-    const auto at = [=](uint32_t i) { return int32_t(table[uint8_t((phase + i * step) >> 8)]); };
-    out = typename L::Ints{at(0), at(1), at(2), at(3)};
-  }
-  return out;
+  const auto next = [&]() KRT_INLINE_LAMBDA {
+    return int32_t(table[uint8_t(std::exchange(phase, phase + step) >> 8)]);
+  };
+  if constexpr (L::count == 8)
+    return typename L::Ints{next(), next(), next(), next(), next(), next(), next(), next()};
+  else
+    return typename L::Ints{next(), next(), next(), next()};
 }
