@@ -42,6 +42,13 @@ kts_Float3DMat nearestScaledRotation(kts_Float3DVec a, kts_Float3DVec b) {
   return ofRows(a, b, kts_Float3DVec::cross(a, b)) *= scale;
 }
 
+// Without depth, or in a tilted plane, as any three points are: then only rounding errors are left
+// of the determinant.
+bool liesInOnePlane(const kts_Float3DMat& scatter) {
+  return double(scatter.m00 + scatter.m11) > scatter.m22 * 1e8 ||
+         scatter.det() < 2e-6 * scatter.m00 * scatter.m11 * scatter.m22;
+}
+
 }  // namespace
 
 kts_Float3DVec qde_windowCentre(const kts_Float3DVec& corner, int32_t width, int32_t height) {
@@ -82,8 +89,8 @@ kts_Float3DAlt qde_fitScaledRotation(const kge_Cluster3D& points, const kge_Clus
     scatter += outerProduct(point, point);
     correlation += outerProduct(kts_Float3DVec(images[i]) - imageCentre, point);
   }
-  // Points without depth would make the scatter matrix singular.
-  if (double(scatter.m00 + scatter.m11) > scatter.m22 * 1e8) {
+  // Points in one plane would make the scatter matrix singular, so they are taken as flat.
+  if (liesInOnePlane(scatter)) {
     scatter.m22 = 1;
     scatter.m02 = scatter.m20 = scatter.m12 = scatter.m21 = 0;
   }

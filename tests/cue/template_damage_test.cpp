@@ -3,7 +3,14 @@
 // two pages that may not be touched.
 #include <gtest/gtest.h>
 
+#include "cue/bits/bit_cue.h"
+#include "cue/bits/bit_vec_arr_cue.h"
 #include "cue/compact/compact_relator.h"
+#include "cue/composite/fused_cue.h"
+#include "cue/composite/fused_relator.h"
+#include "cue/composite/siv_cue.h"
+#include "cue/composite/twin_cue.h"
+#include "cue/composite/twin_relators.h"
 #include "cue/cue_arr.h"
 #include "cue/make_cues.h"
 #include "cue/template_form.h"
@@ -36,6 +43,23 @@ const std::vector<Sample>& samples() {
     const kvc_CueArr inner = arr;
     arr.elements.appendEmpty().setClone(inner);
     add(arr, 3);
+
+    qfr_SivCue bitVectors;
+    for (int i = 0; i < 3; ++i) {
+      bitVectors.vecArr.appendEmpty().setClone(qfh_BitCue(floatCue(values).vec));
+      bitVectors.wgtArr.append(0.25f);
+    }
+    const qfh_BitVecArrCue bits(bitVectors);
+    add(bits, size_t(bits.memSize() - 1));
+    qfr_FusedCue fused;
+    fused.cueArr.appendEmpty().setClone(*made[0].cue);
+    fused.cueArr.appendEmpty().setClone(bits);
+    add(fused, 4);
+    qfh_TwinCue twin;
+    twin.first = fused.cueArr[0];
+    add(twin, size_t(twin.memSize() - 1));
+    twin.second = fused.cueArr[1];
+    add(twin, size_t(twin.memSize() - 1));
     return made;
   }();
   return all;
@@ -75,7 +99,14 @@ TEST(DamagedTemplate, IsNeverReadBeyondItsWords) {
   ASSERT_FALSE(samples().empty());  // made before the children start
   const kvc_Relator plain;
   const kvc_CompactCueRelator compact;
-  const kvc_Relator* relators[] = {&plain, &compact, &quantised};
+  const qfh_BitVecArrCueRelator bits;
+  qfr_FusedRelator fused;
+  qfh_TwinRelator twin;
+  fused.relatorArr.appendEmpty() = twin.firstRelator = kbs_ObjectRef(compact);
+  fused.relatorArr.appendEmpty() = twin.secondRelator = kbs_ObjectRef(bits);
+  fused.weightArr.append(1).append(1);
+  twin.fusion.upperThr1 = 1;  // so that the second half is always compared
+  const kvc_Relator* relators[] = {&plain, &compact, &quantised, &bits, &fused, &twin};
 
   const auto work = [&](int i) {
     std::mt19937 random{uint32_t(i)};
@@ -96,6 +127,7 @@ TEST(DamagedTemplate, IsNeverReadBeyondItsWords) {
     for (const kvc_Relator* relator : relators) {
       survives([&] { relator->relateMem(a.words, words, b.words, otherWords); });
       survives([&] { relator->relateMem(b.words, otherWords, a.words, words); });
+      survives([&] { relator->relateMem(a.words, words, a.words, words); });
     }
     survives([&] { quantised.imageStampMem(a.words, words); });
   };

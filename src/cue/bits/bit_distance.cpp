@@ -9,5 +9,5 @@ uint32_t qfh_hammingDistance1024(const uint32_t* a, const uint32_t* b) {
 }
 
 float qfh_bitSimilarity(const uint32_t* a, const uint32_t* b, int32_t bits) {
-  return krt_wide<krt_SSE42>([=]<class L>(L) { return qfh_equalFraction<L>(a, b, bits); });
+  return qfh_equalFraction(bits, qfh_hammingDistance(a, b, qfh_wordsForBits(bits)));
 }

@@ -33,23 +33,22 @@ KRT_INLINE Bits qfh_countInBytes(const Bits& bits) {
 
 template <class L>
 KRT_INLINE uint32_t qfh_differingBits(const uint32_t* a, const uint32_t* b, int32_t words) {
+  if (words <= 0) return 0;
   uint32_t sum = 0;
   if constexpr (KRT_X86 && L::level < krt_SSE42) {  // these have no instruction for it
     for (int32_t i = 0; i < words; ++i) sum += qfh_countInBytes(a[i] ^ b[i]) * 0x01010101 >> 24;
   } else {
+    const auto inTwoWords = [=](int32_t i) KRT_INLINE_LAMBDA {
+      return uint32_t(__builtin_popcountll(krt_load<uint64_t>(a + i) ^ krt_load<uint64_t>(b + i)));
+    };
     int32_t i = 0;
-    for (; i + 4 <= words; i += 4) {
-      sum += uint32_t(__builtin_popcountll(krt_load<uint64_t>(a + i) ^ krt_load<uint64_t>(b + i)));
-      sum += uint32_t(
-          __builtin_popcountll(krt_load<uint64_t>(a + i + 2) ^ krt_load<uint64_t>(b + i + 2)));
-    }
-    for (; i < words; ++i) sum += uint32_t(__builtin_popcount(a[i] ^ b[i]));
+    for (; i <= words - 4; i += 4) sum += inTwoWords(i) + inTwoWords(i + 2);
+    if (words & 2) sum += inTwoWords(i);
+    if (words & 1) sum += uint32_t(__builtin_popcount(a[words - 1] ^ b[words - 1]));
   }
   return sum;
 }
 
-template <class L>
-KRT_INLINE float qfh_equalFraction(const uint32_t* a, const uint32_t* b, int32_t bits) {
-  const uint32_t differing = qfh_differingBits<L>(a, b, qfh_wordsForBits(bits));
+KRT_INLINE float qfh_equalFraction(int32_t bits, uint32_t differing) {
   return float(int32_t(uint32_t(bits) - differing)) / float(bits);
 }

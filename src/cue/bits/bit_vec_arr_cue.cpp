@@ -35,12 +35,18 @@ template <class Weight>
 float weightedSimilarity(Layout layout, const Weight* weights, const uint32_t* a,
                          const uint32_t* b) {
   return krt_wide<krt_SSE42>([=]<class L>(L) {
-    float sum = 0;
-    for (int32_t i = 0; i < layout.vectors; ++i) {
-      const int32_t at = i * layout.blockWords;
-      sum += float(weights[i]) * qfh_equalFraction<L>(a + at, b + at, layout.bits);
-    }
-    return sum;
+    const auto sumWith = [=](int32_t words) KRT_INLINE_LAMBDA {
+      float sum = 0;
+      for (int32_t i = 0; i < layout.vectors; ++i) {
+        const int32_t at = i * layout.blockWords;
+        const uint32_t differing = qfh_differingBits<L>(a + at, b + at, words);
+        sum += float(weights[i]) * qfh_equalFraction(layout.bits, differing);
+      }
+      return sum;
+    };
+    // For short vectors a loop over their words would cost more than the counting.
+    const int32_t words = qfh_wordsForBits(layout.bits);
+    return words == 2 ? sumWith(2) : words == 4 ? sumWith(4) : sumWith(words);
   });
 }
 

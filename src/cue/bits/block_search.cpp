@@ -89,7 +89,8 @@ KRT_INLINE StripMatch bestInStrip(const uint32_t* block, const uint32_t* strip, 
   Ints best = Ints{} + INT32_MAX;  // the distance, and below it the offset
   for (int32_t at = 0; at < places; at += L::count, offsets += L::count) {
     const Ints keys = Ints(Distances<L, side>::of(block, strip + at)) << 16 | offsets;
-    best = (offsets < places) & (keys < best) ? keys : best;
+    const Ints better = (offsets < places) & (keys < best);
+    best = better ? keys : best;
   }
   int32_t key = INT32_MAX;
   for (int32_t lane = 0; lane < L::count; ++lane) key = std::min(key, int32_t(best[lane]));

@@ -33,9 +33,12 @@ class qfr_FusedRelator::CueParts {
 // The same for two templates.
 class qfr_FusedRelator::TemplateParts {
  public:
-  TemplateParts(const qfr_FusedRelator& owner, kvc_TemplateReader a, kvc_TemplateReader b)
-      : a_(a), b_(b), count_(owner.weightArr.size()) {
-    krt_require(a.classId() == qfr_FusedCue::descriptor().id && b.classId() == a.classId());
+  TemplateParts(const qfr_FusedRelator& owner, const uint32_t* a, int32_t aWords, const uint32_t* b,
+                int32_t bWords)
+      : a_(a, aWords, qfr_FusedCue::headerWords),
+        b_(b, bWords, qfr_FusedCue::headerWords),
+        count_(owner.weightArr.size()) {
+    krt_require(a_.classId() == qfr_FusedCue::descriptor().id && b_.classId() == a_.classId());
     krt_require(a[3] == uint32_t(count_) && b[3] == a[3] && count_ <= owner.relatorArr.size());
   }
 
@@ -63,7 +66,7 @@ void qfr_FusedRelator::weightedScores(Parts& parts, kbs_FloatArr& out) const {
 }
 
 template <class Parts>
-float qfr_FusedRelator::fuse(Parts parts) const {
+float qfr_FusedRelator::fuse(Parts&& parts) const {
   if (const auto* map = scalarMap.asOptional<kts_ScalarMap>()) {
     weightedScores(parts, *similarities_);
     return map->map(*similarities_);
@@ -85,8 +88,7 @@ float qfr_FusedRelator::relate(const kvc_Cue& a, const kvc_Cue& b) const {
 
 float qfr_FusedRelator::relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                                   int32_t bWords) const {
-  constexpr int32_t header = qfr_FusedCue::headerWords;
-  return fuse(TemplateParts(*this, {a, aWords, header}, {b, bWords, header}));
+  return fuse(TemplateParts(*this, a, aWords, b, bWords));
 }
 
 void qfr_FusedRelator::similarityVector(const kvc_Cue& a, const kvc_Cue& b,

@@ -33,7 +33,7 @@ class qfr_FusedRelator : public kbs_ObjectImpl<qfr_FusedRelator, kvc_Relator> {
   template <class Parts>
   void weightedScores(Parts& parts, kbs_FloatArr& out) const;
   template <class Parts>
-  float fuse(Parts parts) const;
+  float fuse(Parts&& parts) const;
 
   kbs_Scratch<kts_FloatVec> similarities_;
 };

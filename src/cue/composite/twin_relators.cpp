@@ -42,15 +42,9 @@ class Half {
   const uint32_t* form() const { return twin_.contained(start_).form(); }
   int32_t wordsLeft() const { return twin_.words() - start_; }
 
-  kvc_TemplateReader twin_;
+  const kvc_TemplateReader& twin_;
   int32_t start_;
 };
-
-Half firstHalf(const uint32_t* form, int32_t words) {
-  const kvc_TemplateReader twin(form, words, qfh_TwinCue::headerWords);
-  krt_require(twin.classId() == qfh_TwinCue::descriptor().id);
-  return {twin, qfh_TwinCue::headerWords};
-}
 
 }  // namespace
 
@@ -79,8 +73,10 @@ float qfh_TwinRelator::relate(const kvc_Cue& a, const kvc_Cue& b) const {
 
 float qfh_TwinRelator::relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                                  int32_t bWords) const {
-  krt_require(bool(secondRelator));
-  const Half firstA = firstHalf(a, aWords), firstB = firstHalf(b, bWords);
+  const kvc_TemplateReader twinA(a, aWords), twinB(b, bWords);
+  krt_require(twinA.classId() == qfh_TwinCue::descriptor().id &&
+              twinB.classId() == twinA.classId() && secondRelator);
+  const Half firstA(twinA, qfh_TwinCue::headerWords), firstB(twinB, qfh_TwinCue::headerWords);
   const float first = firstA.score(firstRelator.as<kvc_Relator>(), firstB);
   return fusion.fuse(first, [&]() -> std::optional<float> {
     const Half secondA = firstA.next(), secondB = firstB.next();
