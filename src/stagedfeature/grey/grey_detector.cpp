@@ -1,0 +1,66 @@
+#include "stagedfeature/grey/grey_detector.h"
+
+#include "detector/pose_geometry.h"
+#include "stagedfeature/angle_map.h"
+
+// A region without area stands for the whole image. One that misses the image becomes empty.
+static kts_IntRect clippedRegion(const kts_IntRect& region, const kim_ByteImage& image) {
+  if (region.isEmpty()) return {0, 0, image.width(), image.height()};
+  const int32_t left = std::clamp(region.vecMin.x, 0, image.width());
+  const int32_t top = std::clamp(region.vecMin.y, 0, image.height());
+  return {left, top, std::clamp(region.vecMax.x, left, image.width()),
+          std::clamp(region.vecMax.y, top, image.height())};
+}
+
+const kgp_SpatialGraph& GreyDetector::refGraph() const {
+  return referenceGraph.as<kgp_SpatialGraph>();
+}
+
+bool GreyDetector::graphOf(const qde_DetInfo& info, kgp_SpatialGraph& graph) {
+  qde_placeRefGraph(refGraph(), patchWidth(), patchHeight(), info, graph);
+  return true;
+}
+
+float GreyDetector::refDistance() const {
+  const float distance = qde_nodeDistance(refGraph(), refId1, refId2);
+  krt_require(distance > 0);
+  return distance;
+}
+
+int32_t GreyDetector::wholeSensitivity(float value) {
+  return std::isnan(value) ? 0 : krt_roundToInt32(std::clamp(value, -1e6f, 1e6f));
+}
+
+void GreyDetector::mapAngles(qde_DetInfo& face) const {
+  if (const auto* map = panMap.asOptional<qlf_AngleMap>()) face.pan = map->map(face.pan);
+  if (const auto* map = tiltMap.asOptional<qlf_AngleMap>()) face.tilt = map->map(face.tilt);
+}
+
+int32_t GreyDetector::detectInGrey(const kim_ByteImage& image, const kts_IntRect& region,
+                                   qde_DetInfoArr& out) {
+  auto& [prepared, preparation, scan, refiner] = *work_;
+  if (!prepared) {
+    preparation = prepare();
+    scan.setChannels(preparation.channels);
+    prepared = true;
+  }
+  const kts_IntRect clipped = clippedRegion(region, image);
+  scan.run(scanParam,
+           {image, clipped, exclusions(), preparation.minScale, preparation.maxScale, scanInLanes});
+
+  qde_mergeHits(mergeParam, patchWidth(), patchHeight(), scan.hits(), preparation.minHits, out);
+  const bool found = out.size() > 0;
+  if (!found) {
+    out.append(scan.bestWindow());
+    out[0].act = -1;
+  }
+  for (qde_DetInfo& face : out) {
+    face.uls.x += float(clipped.vecMin.x);
+    face.uls.y += float(clipped.vecMin.y);
+    if (found && rollRefinement)
+      face.roll =
+          refiner.refinedRoll(image, face, scan.mainChannels()[face.gdx], scanParam.patchSize);
+    mapAngles(face);
+  }
+  return out.size();
+}

@@ -1,0 +1,58 @@
+// The fast form of the grey scan. It takes a band of rows at once and lets each rectangle channel
+// judge all its windows together. Then it reports them one by one, in the order of the plain loop.
+#pragma once
+
+#include "stagedfeature/grey/rect_lanes.h"
+#include "stagedfeature/grey/scan_plan.h"
+#include "stagedfeature/grey/scan_pyramid.h"
+
+class LaneScan {
+ public:
+  void setChannels(const ScanChannels& channels);
+  // The channels that judge the grid must all be rectangle cascades; any kind may follow them.
+  bool suitsChannels() const { return suitsChannels_; }
+
+  // Scans grid rows from `firstY` on, as far as the section reaches at most. Returns the next row.
+  int32_t scanBand(const ScanPyramid& pyramid, const ScanGrid& grid, int32_t firstY,
+                   HitSink<GreyFamily>& sink);
+
+ private:
+  // One window that one main channel is to judge. It starts as a reset verdict does.
+  struct Request {
+    int32_t x;
+    int32_t y;
+    int32_t channel;
+    int32_t status = Verdict::rejected;
+    float confidence = 0;
+  };
+  struct MainChannel {
+    RectLanes cascade;
+    krt_TmplArr<int32_t> requests;
+  };
+  struct PreHit {
+    int32_t window;
+    int32_t channel;
+    auto operator<=>(const PreHit&) const = default;
+  };
+
+  void listGridPoints(const ScanGrid& grid, int32_t firstY, int32_t lastY);
+  void runPreChannels(const ScanGrid& grid);
+  void requestAroundPreHits(const ScanGrid& grid);
+  void requestGrid(const ScanGrid& grid, int32_t firstY, int32_t lastY);
+  void request(int32_t x, int32_t y, int32_t channel);
+  void answerRequests(const MainChannel& channel);
+  void report(const ScanPyramid& pyramid, HitSink<GreyFamily>& sink) const;
+  bool hasRoom(int32_t x, int32_t y, Footprint footprint) const;
+
+  ScanChannels channels_;
+  krt_TmplArr<RectLanes> pre_;
+  krt_TmplArr<MainChannel> main_;
+  bool suitsChannels_ = false;
+
+  WindowBand band_;
+  WindowRuns gridPoints_;
+  WindowRuns survivors_;
+  krt_TmplArr<PreHit> preHits_;
+  krt_TmplArr<Request> requests_;  // in the order of the plain loop
+  WindowMarks marks_;
+};
