@@ -22,7 +22,7 @@ enum krf_MirrorBit : int32_t { krf_MIRROR_X = 1, krf_MIRROR_Y = 2, krf_SWAP_XY =
 struct krf_WindowRow {
   static constexpr size_t maxWindows = 128;
 
-  std::span<const int32_t> xs;  // ascending, at most maxWindows
+  std::span<const int32_t> xs;  // ascending, none negative, at most maxWindows
   int32_t y = 0;
   float scale = 1;
   std::optional<int32_t> mirrorMode;  // Without one the plain form of `evaluate` counts.
