@@ -162,6 +162,21 @@ TEST_F(MotionCor, SpreadsAStrayMotionOverAllNodesUnlessTheyLieOnALine) {
   }
 }
 
+TEST_F(MotionCor, ReadsItsOldForm) {
+  module.estimateCollectiveMotion = true;
+  readFrom(R"(kpi_MotionCor kpi_MotionCor version = 2.00
+      in image info id = kpi_MAIN_IMAGE_INFO  out image info id = kpi_UNUSED
+      in graph id = kpi_MAIN_SPATIAL_GRAPH  out graph id = kpi_MAIN_SPATIAL_GRAPH
+      select group mask = 0X1  motion correction mode = FlxMomentum
+      factor = 0.25  use time stamps = true
+      process module )" +
+               written(kpi_PosCorCnv()),
+           module);
+  EXPECT_EQ(module.factor, 0.25f);
+  EXPECT_FALSE(module.estimateCollectiveMotion);
+  EXPECT_TRUE(module.processModule.equals(kpi_PosCorCnv()));
+}
+
 TEST(PosCorCnv, TurnsPictureAndLandmarksUpright) {
   kgp_SpatialGraph graph = makeGraph({{0, 30, 50}, {1, 70, 50}});
   graph.rotateAroundCenter(0.5, {50, 50, 0}, graph, kgp_ALL_NODES);
@@ -181,8 +196,13 @@ TEST(PosCorCnv, TurnsPictureAndLandmarksUpright) {
 
 TEST(SpcGrpCnv, CarriesAnotherLayoutOntoTheFace) {
   kpi_SpcGrpCnv module;
-  module.inputReferenceGraph.setClone(makeGraph({{0, 0, 0}, {1, 2, 0}}));
-  module.outputGraph.setClone(makeGraph({{7, 1, 0}, {8, 1, 2}, {9, 2, 0}}));
+  readFrom(R"(kpi_SpcGrpCnv kpi_SpcGrpCnv version = 2.00
+      in spatial graph id = kpi_MAIN_SPATIAL_GRAPH  out spatial graph id = kpi_MAIN_SPATIAL_GRAPH
+      out image info id = kpi_MAIN_IMAGE_INFO
+      input reference graph data: )" +
+               written(makeGraph({{0, 0, 0}, {1, 2, 0}})) +
+               "output graph data: " + written(makeGraph({{7, 1, 0}, {8, 1, 2}, {9, 2, 0}})),
+           module);
   kgp_SpatialGraph graph = makeGraph({{5, 10, 10}, {6, 30, 10}});
   graph.principalMat.m01 = 0.25f;
 

@@ -67,6 +67,17 @@ TEST_P(Video, FacesMayLeaveThePictureAndFramesMayShrink) {
 
 INSTANTIATE_TEST_SUITE_P(OneAndSeveralFaces, Video, testing::Bool());
 
+TEST(GaborFlow, ReadsItsOldForm) {
+  std::string text = gaborFlowText.substr(0, gaborFlowText.find("track type"));
+  text.replace(text.find("1.01"), 4, "1.00");
+  const size_t distance = text.find("qde_RefDistance");
+  text.erase(distance, text.find("16", distance) - distance);
+  qtr_GaborFlow old, current;
+  readFrom(text, old);
+  readFrom(gaborFlowText, current);
+  EXPECT_EQ(written(old), written(current));
+}
+
 TEST(GaborFlow, FollowsAFaceThatTurnsAndGrows) {
   const kim_ByteImage image = greyPhotograph("astronaut.pgm");
   const kgp_SpatialGraph start = landmarksOf(knownFaces[0]);
