@@ -16,14 +16,18 @@ void qlf_WindowJudge::prepare(int32_t windowWidth, int32_t windowHeight) {
   patch_.intWidth = sums_.width();
 }
 
-const qlf_Opinion& qlf_WindowJudge::judge(const qlf_Feature& feature, int32_t x, int32_t y) {
+const qlf_Patch& qlf_WindowJudge::windowAt(int32_t x, int32_t y) {
   patch_.x = x;
   patch_.y = y;
   patch_.pixelCorner = image.row(y) + x;
   patch_.linearCorner = kim_words(sums_, y) + x;
   patch_.squaredCorner = kim_words(squares_, y) + x;
+  return patch_;
+}
+
+const qlf_Opinion& qlf_WindowJudge::judge(const qlf_Feature& feature, int32_t x, int32_t y) {
   opinion_.reset();
-  feature.evaluate(patch_, opinion_);
+  feature.evaluate(windowAt(x, y), opinion_);
   return opinion_;
 }
 

@@ -14,8 +14,9 @@ class qlf_WindowJudge {
   kim_ByteImage image;
 
   void prepare(int32_t windowWidth, int32_t windowHeight);  // fatal for a side below 1
-  // The window and the feature's footprint must lie inside the image. The verdict stays valid until
+  // The window and the feature's footprint must lie inside the image. Each result stays valid until
   // the next call.
+  const qlf_Patch& windowAt(int32_t x, int32_t y);
   const qlf_Opinion& judge(const qlf_Feature& feature, int32_t x, int32_t y);
 
  private:

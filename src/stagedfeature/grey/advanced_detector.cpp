@@ -3,40 +3,7 @@
 #include "detector/local_detector.h"
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qlf_AdvancedDetector, GreyDetector);
-
-static bool differs(float a, float b) { return std::fabs(a - b) > 0.1; }
-
-void qlf_AdvancedDetector::setRange(float newMinDistance, float newMaxDistance) {
-  if (!differs(newMinDistance, minDistance) && !differs(newMaxDistance, maxDistance)) return;
-  minDistance = newMinDistance;
-  maxDistance = newMaxDistance;
-  unprepare();
-}
-
-bool qlf_AdvancedDetector::setRollRange(float start, float width) {
-  if (!differs(start, minRoll) && !differs(maxRoll - minRoll, width)) return true;
-  minRoll = start;
-  maxRoll = start + width;
-  unprepare();
-  return true;
-}
-
-bool qlf_AdvancedDetector::setSensitivity(float value) {
-  const int32_t sensitivity = wholeSensitivity(value);
-  if (std::exchange(externalSensitivity, sensitivity) != sensitivity) unprepare();
-  return true;
-}
-
-bool qlf_AdvancedDetector::addObject(const kbs_Object& rect) {
-  exclusions_.value.append(kbs_as<kts_IntRect>(rect));
-  return true;
-}
-
-bool qlf_AdvancedDetector::clearObjects() {
-  exclusions_.value.setSize(0);
-  return true;
-}
+KBS_CLASS(qlf_AdvancedDetector, GreyChannelArrDetector);
 
 bool qlf_AdvancedDetector::graphOf(const qde_DetInfo& info, const kim_Image& image,
                                    kgp_SpatialGraph& graph, float* conf) {
@@ -47,33 +14,19 @@ bool qlf_AdvancedDetector::graphOf(const qde_DetInfo& info, const kim_Image& ima
   return true;
 }
 
-void qlf_AdvancedDetector::prepareChannels(qlf_ChannelArr& channels) const {
-  channels.prepare(minRoll, std::max(0.0f, maxRoll - minRoll), patchWidth(), patchHeight());
-  if (channels.channels().size() > 0)
-    krt_require(channels.patchWidth() == patchWidth() && channels.patchHeight() == patchHeight());
-}
-
 GreyDetector::Preparation qlf_AdvancedDetector::prepare() {
-  const float smallest = minDistance / refDistance(), largest = maxDistance / refDistance();
-  const int32_t sensitivity = int32_t(std::clamp<int64_t>(
-      int64_t(internalSensitivity) + externalSensitivity, 1 - INT32_MAX, INT32_MAX));
-  prepareChannels(preChannels);
-  prepareChannels(mainChannels);
-  mainChannels.clipStages(std::max(sensitivity, 0));
+  const ScanLimits limits = applySettings(refDistance());
   return {.channels = {&preChannels.channels(), &mainChannels.channels(), ScanChannels::byPose},
-          .minScale = std::max(smallestScale, std::min(smallest, largest)),
-          .maxScale = std::max(smallestScale, largest),
-          .minHits = std::max(1 - sensitivity, 1)};
+          .minScale = limits.minScale,
+          .maxScale = limits.maxScale,
+          .minHits = limits.minHits};
 }
 
 void qlf_AdvancedDetector::fields(kbs_FieldIo& io) {
   if (io.reading()) unprepare();
   const int32_t version = io.bareVersion(102);
   io("patch size =                  ", scanParam.patchSize);
-  io("min distance =                ", minDistance);
-  io("max distance =                ", maxDistance);
-  io("min roll =                    ", minRoll);
-  io("max roll =                    ", maxRoll);
+  rangeFields(io);
   if (version >= 102) {
     io("internal sensitivity =        ", internalSensitivity);
     io("external sensitivity =        ", externalSensitivity);
@@ -87,17 +40,11 @@ void qlf_AdvancedDetector::fields(kbs_FieldIo& io) {
   io("border softening =            ", scanParam.borderSoftening);
   io("use border in eff max scale = ", scanParam.useBorderInEffMaxScale);
   io("section height =              ", scanParam.sectionHeight);
-  io("overlap thr =                 ", mergeParam.overlapThr);
-  io("outlier roll dev =            ", mergeParam.outlierRollDev);
-  io("outlier log scale dev =       ", mergeParam.outlierLogScaleDev);
-  io("outlier center dev =          ", mergeParam.outlierCenterDev);
+  mergeFields(io);
   io("roll refinement =             ", rollRefinement);
   io("ref graph =                   ", referenceGraph);
   io("ref id 1 =                    ", refId1);
   io("ref id 2 =                    ", refId2);
-  io("pre channels =                ", preChannels);
-  io("main channels =               ", mainChannels);
-  io("pan map =                     ", panMap);
-  io("tilt map =                    ", tiltMap);
+  channelFields(io);
   if (version >= 101) io("local detector =              ", localDetector);
 }

@@ -12,28 +12,10 @@ static kts_IntRect clippedRegion(const kts_IntRect& region, const kim_ByteImage&
           std::clamp(region.vecMax.y, top, image.height())};
 }
 
-const kgp_SpatialGraph& GreyDetector::refGraph() const {
-  return referenceGraph.as<kgp_SpatialGraph>();
-}
-
-bool GreyDetector::graphOf(const qde_DetInfo& info, kgp_SpatialGraph& graph) {
-  qde_placeRefGraph(refGraph(), patchWidth(), patchHeight(), info, graph);
-  return true;
-}
-
 float GreyDetector::refDistance() const {
   const float distance = qde_nodeDistance(refGraph(), refId1, refId2);
   krt_require(distance > 0);
   return distance;
-}
-
-int32_t GreyDetector::wholeSensitivity(float value) {
-  return std::isnan(value) ? 0 : krt_roundToInt32(std::clamp(value, -1e6f, 1e6f));
-}
-
-void GreyDetector::mapAngles(qde_DetInfo& face) const {
-  if (const auto* map = panMap.asOptional<qlf_AngleMap>()) face.pan = map->map(face.pan);
-  if (const auto* map = tiltMap.asOptional<qlf_AngleMap>()) face.tilt = map->map(face.tilt);
 }
 
 int32_t GreyDetector::detectInGrey(const kim_ByteImage& image, const kts_IntRect& region,
@@ -60,7 +42,7 @@ int32_t GreyDetector::detectInGrey(const kim_ByteImage& image, const kts_IntRect
     if (found && rollRefinement)
       face.roll =
           refiner.refinedRoll(image, face, scan.mainChannels()[face.gdx], scanParam.patchSize);
-    mapAngles(face);
+    mapAngles<qlf_AngleMap>(face);
   }
   return out.size();
 }

@@ -258,11 +258,14 @@ void RectLanes::thin(WindowBand& band, WindowRuns& runs) const {
     for (const Stage& stage : element.stages) runStage(stage, band, runs, false);
 }
 
-void RectLanes::judge(WindowBand& band, WindowRuns& runs) const {
+void RectLanes::judge(WindowBand& band, WindowRuns& runs, uint32_t* stagesPassed) const {
   clearWindows(band.activity, runs);
   clearWindows(band.confidence, runs);
   for (const Element& element : elements_) {
     keepVaried(band, runs, element.invArea, element.minVariance, AtMinimum::pass);
-    for (const Stage& stage : element.stages) runStage(stage, band, runs, true);
+    for (const Stage& stage : element.stages) {
+      runStage(stage, band, runs, true);
+      if (stagesPassed) runs.forEach([=](int32_t window) { ++stagesPassed[window]; });
+    }
   }
 }

@@ -36,7 +36,8 @@ class RectLanes {
   // that came through the gate. The second is evaluate(patch, opinion), and leaves the confidence
   // of every window in the band, also of the rejected ones.
   void thin(WindowBand& band, WindowRuns& runs) const;
-  void judge(WindowBand& band, WindowRuns& runs) const;
+  // `stagesPassed`, if given, has a counter for each window of the band.
+  void judge(WindowBand& band, WindowRuns& runs, uint32_t* stagesPassed = nullptr) const;
 
   // A table with a single step needs no lookup: the argument is compared with that of the step.
   struct Record : RectRecord<GreyFamily> {

@@ -24,6 +24,7 @@ kts_Float2DVec qlf_LocalDetector::refPose() const {
 }
 
 void qlf_LocalDetector::fields(kbs_FieldIo& io) {
+  if (io.reading()) work_->cascades.clearArr();
   const int32_t version = io.bareVersion(101);
   io("patch size =           ", patchSize);
   io("scan width =           ", scanWidth);

@@ -9,6 +9,7 @@
 #include "kernel/basic/scratch.h"
 #include "kernel/basic/string_list.h"
 #include "stagedfeature/feature/window_judge.h"
+#include "stagedfeature/landmark/grid_verdicts.h"
 
 class qlf_LocalDetector : public kbs_ObjectImpl<qlf_LocalDetector, qde_LocalDetector> {
  public:
@@ -43,8 +44,11 @@ class qlf_LocalDetector : public kbs_ObjectImpl<qlf_LocalDetector, qde_LocalDete
                      kgp_SpatialGraph& result) override;
 
  private:
+  struct Votes;
   // Positions are those of the search image.
   struct Work {
+    krt_TmplArr<RectLanes> cascades;  // of each node, laid out at the first search
+    qlf_GridVerdicts grid;
     kts_Float2DAlt toSearchImage;
     qlf_WindowJudge windows;
     kbs_ByteArr warpBuffer;
@@ -56,9 +60,11 @@ class qlf_LocalDetector : public kbs_ObjectImpl<qlf_LocalDetector, qde_LocalDete
     kbs_BoolArr detected;
   };
 
+  void prepareCascades();
   void expectNodes(const kgp_SpatialGraph& start);
   bool cutSearchImage(const kim_ByteImage& image);
   void searchNode(int32_t node);
+  Votes collectVotes(int32_t node, qlf_WindowRange columns, qlf_WindowRange rows);
   void rejectOutliers();
   void selectNodes();
   float confidence() const;

@@ -16,22 +16,12 @@ namespace {
 
 bool isUsableSide(float pixels) { return pixels >= 1 && pixels < 32768; }
 
-// The window origins that are searched on one axis, both ends included.
-struct Range {
-  int64_t first, last;
-};
-
-Range searchRange(float expected, int32_t window, int32_t scan, int32_t imageSide, int32_t margin) {
+qlf_WindowRange searchRange(float expected, int32_t window, int32_t scan, int32_t imageSide,
+                            int32_t margin) {
   const int64_t start = krt_roundToInt32(expected - float(int64_t(window) + scan) / 2);
   return {std::max<int64_t>(start, 0) + margin,
           std::min(start + scan, int64_t(imageSide) - window - margin)};
 }
-
-struct Votes {
-  float weight = 0;
-  kts_Float2DVec weightedOrigins;
-  bool anyAccepted = false;
-};
 
 void keepPoints(kge_Cluster2D& points, const kbs_IntArr& indices, int32_t count) {
   const kge_Cluster2D all = points;
@@ -47,10 +37,16 @@ void appendMissingNodes(kgp_SpatialGraph& graph, const kgp_SpatialGraph& other) 
 
 }  // namespace
 
+struct qlf_LocalDetector::Votes {
+  float weight = 0;
+  kts_Float2DVec weightedOrigins;
+  bool anyAccepted = false;
+};
+
 float qlf_LocalDetector::locateInGrey(const kim_ByteImage& image, const kgp_SpatialGraph& start,
                                       kgp_SpatialGraph& result) {
   krt_require(stride >= 1);
-  krt_require(!featureArr || featureArr.object->isKindOf(kbs_ObjectCollection::descriptor()));
+  prepareCascades();
   const int32_t nodes = scanNodePositions.size();
   work_->confidences.setSize(nodes);
   work_->confidences.fill(0);
@@ -68,6 +64,16 @@ float qlf_LocalDetector::locateInGrey(const kim_ByteImage& image, const kgp_Spat
   deformGraph();
   writeResult(start, result);
   return confidence();
+}
+
+void qlf_LocalDetector::prepareCascades() {
+  krt_require(!featureArr || featureArr.object->isKindOf(kbs_ObjectCollection::descriptor()));
+  krt_TmplArr<RectLanes>& cascades = work_->cascades;
+  while (cascades.size() < scanNodePositions.size()) {
+    RectLanes cascade;
+    cascade.assign(qlf_featureAt(featureArr, cascades.size()));
+    cascades.append(cascade);
+  }
 }
 
 // Bends the scan nodes and the reference graph to the shape of the start graph.
@@ -102,38 +108,47 @@ bool qlf_LocalDetector::cutSearchImage(const kim_ByteImage& image) {
   return true;
 }
 
-void qlf_LocalDetector::searchNode(int32_t node) {
-  Work& work = *work_;
+qlf_LocalDetector::Votes qlf_LocalDetector::collectVotes(int32_t node, qlf_WindowRange columns,
+                                                         qlf_WindowRange rows) {
+  qlf_WindowJudge& windows = work_->windows;
   const qlf_Feature& feature = qlf_featureAt(featureArr, node);
   krt_require(qlf_fitsInto(feature, patchSize.width, patchSize.height));
-  const qlf_StageWeights weights(feature, stageBase);
+  if (columns.isEmpty() || rows.isEmpty()) return {};
+  const RectLanes& cascade = work_->cascades[node];
+  if (cascade.usable())
+    work_->grid.judge(cascade, windows.windowAt(0, int32_t(rows.first)), columns, rows, stride);
 
+  const qlf_StageWeights weights(feature, stageBase);
   Votes votes;
-  const auto vote = [&](int64_t x, int64_t y) -> const qlf_Opinion& {
-    const qlf_Opinion& opinion = work.windows.judge(feature, int32_t(x), int32_t(y));
+  const auto vote = [&](const qlf_Opinion& opinion, int32_t x, int32_t y) {
     const float weight = weights.weakenedIfRejected(opinion);
     votes.weight += weight;
     votes.weightedOrigins += {weight * float(x), weight * float(y)};
     votes.anyAccepted |= opinion.status != Verdict::rejected;
-    return opinion;
   };
-  const int32_t radius = stride / 2;
-  const auto voteAround = [&](int64_t x, int64_t y) {
-    for (int32_t dy = -radius; dy <= radius; ++dy)
-      for (int32_t dx = -radius; dx <= radius; ++dx)
-        if (dx != 0 || dy != 0) vote(x + dx, y + dy);
+  const auto voteOnGrid = [&](int32_t x, int32_t y) {
+    const qlf_Opinion& opinion =
+        cascade.usable() ? work_->grid.at(x, y) : windows.judge(feature, x, y);
+    vote(opinion, x, y);
+    const int32_t radius = stride / 2;
+    if (radius == 0 || !(opinion.score() > denseConfThr)) return;
+    for (int32_t nearY = y - radius; nearY <= y + radius; ++nearY)
+      for (int32_t nearX = x - radius; nearX <= x + radius; ++nearX)
+        if (nearX != x || nearY != y) vote(windows.judge(feature, nearX, nearY), nearX, nearY);
   };
-
-  const kim_ByteImage& image = work.windows.image;
-  const kts_Float2DVec expected = work.expected[node];
-  const Range columns = searchRange(expected.x, patchSize.width, scanWidth, image.width(), radius);
-  const Range rows = searchRange(expected.y, patchSize.height, scanHeight, image.height(), radius);
   for (int64_t y = rows.first; y <= rows.last; y += stride)
-    for (int64_t x = columns.first; x <= columns.last; x += stride) {
-      const qlf_Opinion& opinion = vote(x, y);
-      if (radius > 0 && opinion.score() > denseConfThr) voteAround(x, y);
-    }
+    for (int64_t x = columns.first; x <= columns.last; x += stride)
+      voteOnGrid(int32_t(x), int32_t(y));
+  return votes;
+}
 
+void qlf_LocalDetector::searchNode(int32_t node) {
+  Work& work = *work_;
+  const kim_ByteImage& image = work.windows.image;
+  const auto [x, y] = work.expected[node];
+  const Votes votes =
+      collectVotes(node, searchRange(x, patchSize.width, scanWidth, image.width(), stride / 2),
+                   searchRange(y, patchSize.height, scanHeight, image.height(), stride / 2));
   work.confidences[node] = votes.weight;
   work.detected[node] = votes.anyAccepted;
   if (votes.weight > 1e-10)

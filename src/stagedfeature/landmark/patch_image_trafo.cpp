@@ -44,7 +44,12 @@ void moveGraph(kgp_SpatialGraph& graph, const kts_VectorMap2D& map, const kts_Fl
 
 // The tilt and the pan of a rotation with that scale.
 kts_Float3DMat depthRotation(kts_Float3DMat rotation, float scale) {
-  if (scale > 0) rotation *= 1 / scale;
+  if (scale > 0) {
+    const kts_Float3DMat& m = rotation;
+    rotation = {m.m00 / scale, m.m01 / scale, m.m02 / scale,  //
+                m.m10 / scale, m.m11 / scale, m.m12 / scale,  //
+                m.m20 / scale, m.m21 / scale, m.m22 / scale};
+  }
   const kts_Float3DVec angles = qde_anglesFromRotation(rotation, qde_PAN_FIRST);
   return qde_rotationFromAngles({angles.x, angles.y, 0}, qde_PAN_FIRST);
 }

@@ -1,0 +1,62 @@
+// The shipped landmark model on real photographs.
+#include <gtest/gtest.h>
+
+#include "stagedfeature/landmark/local_detector.h"
+#include "support/found_faces.h"
+#include "support/stream_forms.h"
+#include "support/vector_levels.h"
+
+namespace {
+
+TEST(FindEyes, GivesTheKnownLandmarksOfTheShippedPhotographs) {
+  qmx_GeneralModule finder, landmarker;
+  finder.read(modelPath("find_faces.txt").c_str());
+  landmarker.read(modelPath("find_eyes.txt").c_str());
+  std::string picture;
+  for (const KnownFace& known : knownFaces) {
+    SCOPED_TRACE(known.picture);
+    if (std::exchange(picture, known.picture) != known.picture) {
+      qmx_DCR record;
+      record.readGrayByteImage(photographPath(picture).c_str());
+      record >> finder;
+    }
+    const qmx_DCR face = (finder.out() >> landmarker).out();
+    EXPECT_NEAR(face.confidence(), known.landmarkConfidence, 2e-4);
+    for (const auto& [id, point] :
+         {std::pair{0, known.leftEye}, {1, known.rightEye}, {9, known.nose}, {45, known.mouth}})
+      EXPECT_TRUE(nodeLiesAt(face, id, point.x, point.y, 0.08f)) << id;
+  }
+}
+
+TEST(FindEyes, GetsTheSameVerdictsInLanesAsWindowByWindow) {
+  const std::string model = readFile(modelPath("find_eyes.txt"));
+  qlf_LocalDetector detector;
+  readFrom(model.substr(model.find("qlf_LocalDetector")), detector);
+  const qlf_Feature& eye = qlf_featureAt(detector.featureArr, 0);
+  RectLanes cascade;
+  cascade.assign(eye);
+  ASSERT_TRUE(cascade.usable());
+
+  kim_ByteImage photograph;
+  photograph.readFromFile(photographPath("astronaut.pgm").c_str());
+  qlf_WindowJudge windows;
+  windows.image.assignSection(photograph, {175, 80, 225, 121});
+  windows.prepare(20, 20);
+  atEveryVectorLevel([&] {
+    for (const int32_t stride : {1, 3}) {
+      qlf_GridVerdicts grid;
+      grid.judge(cascade, windows.windowAt(0, 3), {0, 30}, {3, 21}, stride);
+      int32_t passed = 0;
+      for (int32_t y = 3; y <= 21; y += stride)
+        for (int32_t x = 0; x <= 30; x += stride) {
+          const qlf_Opinion &fast = grid.at(x, y), &plain = windows.judge(eye, x, y);
+          ASSERT_EQ(std::tuple(fast.status, fast.stage, fast.confidence),
+                    std::tuple(plain.status, plain.stage, plain.confidence));
+          passed += plain.status == Verdict::passed;
+        }
+      EXPECT_GT(passed, 0);
+    }
+  });
+}
+
+}  // namespace
