@@ -1,7 +1,5 @@
 #include "rectfeature/dbf_features.h"
 
-#include <algorithm>
-
 #include "kernel/runtime/object_class.h"
 #include "rectfeature/open_windows.h"
 
@@ -16,9 +14,7 @@ float krf_DbfSet::score(Pairs pairs, const uint32_t* window) const {
 
 void krf_DbfSet::scoreRow(Pairs pairs, const uint32_t* window, std::span<const int32_t> xs,
                           float* scores) const {
-  std::fill_n(scores, xs.size(), 0.0f);
-  for (const krf_PlacedPair& pair : pairs)
-    for (size_t i = 0; i < xs.size(); ++i) scores[i] += pair.vote(window + xs[i]);
+  krf_sumVotes(pairs, window, xs, scores);
 }
 
 void krf_DbfSet::fields(kbs_FieldIo& io) {
@@ -59,11 +55,11 @@ float krf_DbfCentipede::score(Pairs pairs, const uint32_t* window) const {
 void krf_DbfCentipede::scoreRow(Pairs pairs, const uint32_t* window, std::span<const int32_t> xs,
                                 float* scores) const {
   krf_OpenWindows open(xs, 0, scores);
+  float votes[krf_WindowRow::maxWindows];
   for (size_t i = 0; i < pairs.size() && !open.empty(); ++i) {
-    const krf_PlacedPair pair = pairs[i];
+    krf_sumVotes(pairs.subspan(i, 1), window, open.xs(), votes);
     const Band band = {lowerThresholds_[i], upperThresholds_[i]};
-    open.passStage(
-        [&](size_t k, float sum) { return band.judge(sum + pair.vote(window + open.xs()[k])); });
+    open.passStage([&](size_t k, float sum) { return band.judge(sum + votes[k]); });
   }
   open.finish(undecidedScore);
 }

@@ -6,29 +6,7 @@
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/scratch.h"
 #include "rectfeature/feature.h"
-
-// A rectangle as it lies in an integral image of one width, at one scale and mirror mode.
-struct krf_PlacedRect {
-  int32_t corners[4];       // offsets: top left, top right, bottom left, bottom right
-  uint32_t areaReciprocal;  // with 24 fraction bits
-
-  int32_t mean(const uint32_t* window) const {
-    const uint32_t sum =
-        window[corners[0]] - window[corners[1]] - window[corners[2]] + window[corners[3]];
-    return int32_t(sum * areaReciprocal >> 24);
-  }
-};
-
-struct krf_PlacedPair {
-  krf_PlacedRect first;
-  krf_PlacedRect second;
-  float votes[3];  // for darker, equal and brighter
-
-  float vote(const uint32_t* window) const {
-    const int32_t difference = first.mean(window) - second.mean(window);
-    return votes[(difference >= 0) + (difference > 0)];
-  }
-};
+#include "rectfeature/placed_pairs.h"
 
 class krf_RectPairFeature : public krf_Feature {
  public:

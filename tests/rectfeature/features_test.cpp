@@ -2,7 +2,6 @@
 
 #include <bit>
 #include <numbers>
-#include <numeric>
 #include <random>
 
 #include "image/float_image.h"
@@ -16,6 +15,7 @@
 #include "support/expect_fatal.h"
 #include "support/rect_models.h"
 #include "support/stream_forms.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -178,27 +178,33 @@ TEST(RectPairs, ForgetTheOldModelWhenTheyReadAnother) {
   EXPECT_EQ(feature.evaluate(ramp(), 0, 0, 1), 3);
 }
 
+// The last window of each row is the last of the image, so that a sanitizer sees a load beyond it.
+void expectRowsLikeSingleWindows(const krf_Feature& feature) {
+  for (int32_t mode = 0; mode < 8; ++mode) {
+    const float scale = 1 + 0.15f * float(mode);
+    const int32_t side = int32_t(std::lrint(23 * scale)) + 1;
+    const int32_t step = 1 + mode % 4;
+    std::vector<int32_t> xs(krf_WindowRow::maxWindows - 17 * size_t(mode));
+    std::ranges::generate(xs, [&, x = 0]() mutable { return x += step; });
+    const kim_IntImage integral = integralOf(noise(xs.back() + side, 2 + side));
+
+    std::vector<float> scores(xs.size());
+    feature.evaluateRow(integral, {xs, 2, scale, mode}, scores.data());
+    for (size_t i = 0; i < xs.size(); ++i)
+      ASSERT_EQ(std::bit_cast<uint32_t>(scores[i]),
+                std::bit_cast<uint32_t>(feature.evaluate(integral, xs[i], 2, scale, mode)));
+  }
+}
+
 TEST(RectFeatures, RowsHaveTheBitsOfSingleWindows) {
   const std::string early =
       centipede(randomPairs(5, 1), {2, 0.9f, 1, 1.5f, 9}, {-0.9f, -0.9f, -1, -1, -9});
   const std::string inner = cascade({early, dbfSet(randomPairs(9, 2))}, {-0.3f, 0});
-  const kim_IntImage integral = integralOf(noise(200, 60));
-  int32_t xs[krf_WindowRow::maxWindows];
-  std::iota(std::begin(xs), std::end(xs), 3);
-
   for (const std::string& model :
-       {early, dbfSet({}), cascade({}, {}), node(early, 0),
+       {early, responding(1), dbfSet({}), cascade({}, {}), node(early, 0),
         cascade({dbfSet(randomPairs(7, 3)), inner, early}, {-1, -0.6f, -1})}) {
-    const auto ref = fromText<kbs_ObjectRef>(model);
-    const auto& feature = ref.as<krf_Feature>();
-    for (int32_t mode = 0; mode < 8; ++mode) {
-      const float scale = 1 + 0.15f * float(mode);
-      float scores[std::size(xs)];
-      feature.evaluateRow(integral, {xs, mode, scale, mode}, scores);
-      for (size_t i = 0; i < std::size(xs); ++i)
-        ASSERT_EQ(std::bit_cast<uint32_t>(scores[i]),
-                  std::bit_cast<uint32_t>(feature.evaluate(integral, xs[i], mode, scale, mode)));
-    }
+    const auto feature = fromText<kbs_ObjectRef>(model);
+    atEveryVectorLevel([&] { expectRowsLikeSingleWindows(feature.as<krf_Feature>()); });
   }
 }
 

@@ -20,13 +20,40 @@ qmx_DCR photograph(const char* name) {
   return record;
 }
 
+// The shipped detector accepts any roll range, although it has features for upright faces only.
+// This one declines, so that the finder has to rotate the picture.
+class UprightOnly : public qde_Detector {
+ public:
+  explicit UprightOnly(const kbs_ObjectRef& inner) : inner_(inner) {}
+
+  int32_t patchWidth() const override { return inner().patchWidth(); }
+  int32_t patchHeight() const override { return inner().patchHeight(); }
+  const kgp_SpatialGraph& refGraph() const override { return inner().refGraph(); }
+  void setRange(float smallest, float largest) override { inner().setRange(smallest, largest); }
+
+ private:
+  qde_Detector& inner() const { return inner_.as<qde_Detector>(); }
+  int32_t detectInImage(const kim_Image& image, const kts_IntRect& region,
+                        qde_DetInfoArr& out) override {
+    return inner().detect(image, region, out);
+  }
+
+  kbs_ObjectRef inner_;
+};
+
 class RealFinder : public testing::Test {
  protected:
   RealFinder() { finder.read(modelPath("find_faces.txt").c_str()); }
+  void declineRollRanges() {
+    kbs_ObjectRef& detector = kbs_as<qfr_QdeFaceFinder>(finder.module()).detector;
+    detector.object = new UprightOnly(detector);
+  }
+
   qmx_GeneralModule finder;
 };
 
 TEST_F(RealFinder, SlantScanningFindsATurnedFace) {
+  declineRollRanges();
   const KnownFace& upright = knownFaces[0];
   for (const float degrees : {25.0f, -25.0f}) {
     kim_ByteImage turned;
@@ -57,6 +84,7 @@ TEST_F(RealFinder, CommandsNarrowTheSearch) {
 }
 
 TEST_F(RealFinder, PicturesWithoutRoomForAFaceAreOrdinaryInput) {
+  declineRollRanges();
   for (const float largestRoll : {0.0f, 45.0f}) {
     finder.execute("set roll", &largestRoll);
     for (const auto& [width, height] : {std::pair(1, 1), {23, 40}, {300, 2}, {60, 60}}) {
@@ -130,7 +158,7 @@ TEST_F(ScriptedFinder, HandsOutOneFaceAtATimeOnTheItemsThatCameIn) {
 TEST_F(ScriptedFinder, WithoutAFaceOnlyTheBestGuessComesOut) {
   const kpi_CommonDCR untouched = finder.in(record).out();
   EXPECT_TRUE(untouched.approved());
-  EXPECT_EQ(untouched.facadeBoundingBox(), nullptr);
+  EXPECT_EQ(untouched.findObject(kpi_FACADE_BOUNDING_BOX), nullptr);
 
   script({-0.5f, -0.3f});
   EXPECT_FALSE(finder.in(record).out().approved());
@@ -169,7 +197,7 @@ TEST_F(ScriptedFinder, RotatesThePictureOnlyForADetectorThatCannotCoverTheRoll) 
 TEST_F(ScriptedFinder, ReleasingTheBuffersEndsTheQueue) {
   script({0.5f});
   finder.in(record).releaseBuffers();
-  EXPECT_EQ(finder.out().facadeBoundingBox(), nullptr);
+  EXPECT_EQ(finder.out().findObject(kpi_FACADE_BOUNDING_BOX), nullptr);
 }
 
 TEST(SlantSteps, CommandsGiveAnOddNumberOfStepsAroundZero) {
