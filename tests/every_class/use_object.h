@@ -4,6 +4,7 @@
 #include "bitfeature/landmark/local_detector.h"
 #include "bitfeature/scan/detector.h"
 #include "cue/cue.h"
+#include "cue/pre_cue.h"
 #include "detector/detector.h"
 #include "detector/image_trafo.h"
 #include "detector/local_detector.h"
@@ -93,6 +94,12 @@ inline void useOnPicture(kbs_Object& object) {
   } else if (auto* projector = kbs_maybe<qfs_ImageProjector>(&object)) {
     kts_FloatVec features;
     projector->project(grey, graph, features);
+  } else if (auto* creator = kbs_maybe<kvc_PreCueCreator>(&object)) {
+    creator->create(*kpi_recordImage(record.items(), true), graph, 1);
+  } else if (auto* preCue = kbs_maybe<kvc_PreCue>(&object)) {
+    kim_RGBByteImage picture;
+    preCue->image(picture);
+    preCue->graph(graph);
   }
 }
 

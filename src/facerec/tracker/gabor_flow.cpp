@@ -15,8 +15,11 @@ KBS_CLASS(qtr_GaborFlow, qtr_Flow);
 namespace {
 
 constexpr float samplingDistance = 2;
-constexpr int32_t maxWorkWidth = 32767;
-constexpr int32_t maxDispIterations = 1000;  // The estimates settle within a few.
+// Real models have a window of some dozen pixels and a few iterations. Both are paid for with every
+// face and frame, so a damaged number must not pass.
+constexpr int32_t maxWorkWidth = 2048;
+constexpr int32_t maxDispIterations = 1000;
+
 constexpr int32_t leastPointsOfMotion = 3;
 
 kts_Float2DAlt chained(const kts_Float2DAlt& first, const kts_Float2DAlt& second) {

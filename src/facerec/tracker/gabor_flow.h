@@ -14,7 +14,7 @@ class qtr_GaborFlow : public kbs_ObjectImpl<qtr_GaborFlow, qtr_Flow> {
   kbs_ObjectRef refGraph;
   // Lengths and positions are pixels of the window.
   qde_RefDistance refDistance;
-  int32_t workWidth = 0;
+  int32_t workWidth = 0;       // 1 to 2048
   int32_t yOffs = 0;           // how far the face's centre lies below the window's
   kge_Cluster2D initCluster;   // where the jets are taken
   int32_t dispIterations = 0;  // estimates of the displacement, for each point and frame

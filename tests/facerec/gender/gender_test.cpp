@@ -1,0 +1,159 @@
+#include <vector>
+
+#include "classifier/classifier.h"
+#include "facerec/gender/classifier.h"
+#include "facerec/gender/gabor_gender_feature.h"
+#include "facerec/gender/log_loss_gabor_feature.h"
+#include "facerec/gender/qcl_classifier.h"
+#include "facerec/gender/rect_gender_feature.h"
+#include "image/rgb_byte_image.h"
+#include "patchfeature/feature/feature.h"
+#include "support/expect_fatal.h"
+#include "support/face_record.h"
+
+namespace {
+
+// Keeps the patch that it is shown, and answers with the activity that gives tanh(1).
+class Spy : public qpf_SizedFeature {
+ public:
+  explicit Spy(int32_t side) : seen(side, side) { patchSize = {side, side}; }
+
+  float activity(const uint8_t* patch, int32_t stride, float, float) const override {
+    for (int32_t y = 0; y < seen.height(); ++y)
+      std::copy_n(patch + y * stride, seen.width(), seen.row(y));
+    return 200;
+  }
+
+  mutable kim_ByteImage seen;
+};
+
+const kim_ByteImage& watch(kbs_ObjectArr& features, int32_t side) {
+  const krt_TmplPtr<Spy> spy = krt_new<Spy>(side);
+  features.appendEmpty().object = spy;
+  return spy->seen;
+}
+
+template <class Level>
+kim_ByteImage picture(const Level& level) {
+  kim_ByteImage image(200, 200);
+  for (int32_t y = 0; y < 200; ++y)
+    for (int32_t x = 0; x < 200; ++x) image(x, y) = uint8_t(level(x, y));
+  return image;
+}
+
+// Upright waves of 1.4 radians a pixel above y = 64, nothing below.
+kim_ByteImage stripes() {
+  return picture([](int32_t x, int32_t y) { return y < 64 ? 128 + 100 * std::sin(1.4 * x) : 128; });
+}
+
+kgp_SpatialGraph eyes(float scale, float x = 0, float y = 0) {
+  return makeGraph({{0, x + 8 * scale, y + 16 * scale}, {1, x + 24 * scale, y + 16 * scale}});
+}
+
+TEST(RectGenderFeature, JudgesTheUprightWindowAroundTheFace) {
+  const kim_ByteImage ramp = picture([](int32_t x, int32_t) { return x; });
+  qgc_RectGenderFeature feature;
+  feature.refGraph = eyes(1);
+  const kim_ByteImage& window = watch(feature.featureArr, 28);
+
+  kgp_SpatialGraph face = eyes(2, 60, 40);
+  for (const double roll : {0.0, 0.5}) {
+    face.rotateAroundCenter(roll, {60 + 28, 40 + 28, 0}, face, kgp_ALL_NODES);
+    EXPECT_FLOAT_EQ(feature.evaluate(ramp, face), std::tanh(1.0f));
+    EXPECT_NEAR(window(0, 0), 60, 1);
+    EXPECT_NEAR(window(27, 27), 60 + 54, 1);
+  }
+  for (const kgp_SpatialGraph& unfit : {eyes(0.9f, 60, 40), eyes(2, 170, 40), eyes(8), eyes(0)})
+    EXPECT_EQ(feature.evaluate(ramp, unfit), 0);
+  EXPECT_EQ(feature.evaluate(kim_ByteImage(10, 10), eyes(1)), 0);
+
+  feature.useSubimage = true;
+  EXPECT_GT(feature.evaluate(ramp, eyes(2, 170, 40)), 0);
+  feature.evaluate(ramp, eyes(2, 60, 40));
+  EXPECT_GT(window(27, 0) - window(0, 0), 200);
+  feature.patchWidth = 20;
+  EXPECT_FATAL(feature.evaluate(ramp, face));
+}
+
+TEST(GaborGenderFeature, ShowsEachKernelAsABlockOfTheMosaic) {
+  qgc_GaborGenderFeature feature;
+  feature.refGraph = eyes(1);
+  feature.levels = feature.orientations = 4;
+  const kim_ByteImage& mosaic = watch(feature.featureArr, 32);
+  EXPECT_FLOAT_EQ(feature.evaluate(stripes(), eyes(4)), std::tanh(1.0f));
+
+  EXPECT_GT(mosaic(5, 1), 180);
+  EXPECT_LT(mosaic(16 + 5, 1), 20);               // the horizontal waves
+  EXPECT_GT(mosaic(5, 8 + 1), mosaic(8 + 5, 1));  // the next level, and the next orientation
+  feature.orientations = 8;
+  EXPECT_FATAL(feature.init());
+}
+
+qgc_LogLossGaborFeature logLoss(std::vector<std::pair<kts_Int2DVec, float>> terms) {
+  qgc_LogLossGaborFeature feature;
+  feature.refGraph = eyes(4);
+  feature.levels = 1;
+  feature.orientations = 2;
+  feature.gaborLocations.append({64, 30});
+  feature.featureDimension = 2;
+  for (const auto& [indices, weight] : terms) {
+    feature.featureIndices.append(indices);
+    feature.featureWeights.append(weight);
+  }
+  return feature;
+}
+
+// In the stripes the first magnitude is 1 and the second 0.
+TEST(LogLossGaborFeature, SumsItsTerms) {
+  EXPECT_NEAR(logLoss({{{0, -1}, 2}, {{0, 0}, 5}, {{0, 1}, 3}}).evaluate(stripes(), eyes(4)), 0.7,
+              0.01);
+  for (const kts_Int2DVec indices : {kts_Int2DVec(2, -1), {-1, 0}, {0, -2}, {0, 2}})
+    EXPECT_FATAL(logLoss({{indices, 1}}).prepare());
+}
+
+TEST(GenderClassifier, WeighsItsFeatures) {
+  const struct {
+    std::vector<float> weights;
+    float class2;
+  } cases[] = {{{1, 3, 0}, 0.5f}, {{2, 0, 2}, 0.65f}, {{7}, 0.5f + 0.4f / 6}, {{1, 0, -1}, 0.5f}};
+  qmx_GeneralModule module;
+  for (const auto& [weights, class2] : cases) {
+    qgc_Classifier classifier;
+    classifier.genderFeatureArr.appendEmpty().setClone(logLoss({{{0, -1}, 6}}));
+    classifier.genderFeatureArr.appendEmpty().setClone(logLoss({{{0, -1}, -2}}));
+    classifier.genderFeatureArr.appendEmpty().setClone(kbs_IntArr());
+    for (const float weight : weights) classifier.weightArr.append(weight);
+    readModelText(module, written(classifier));
+
+    const qmx_DCR result = (qmx_DCR(recordOf(stripes(), eyes(4))) >> module).out();
+    EXPECT_NEAR(result.classConfidence(2), class2, 0.002);
+    EXPECT_NEAR(result.classConfidence(1), 1 - class2, 0.002);
+  }
+}
+
+class ColourJudge : public qcl_BinClassifier {
+ public:
+  const char* classTag() const override { return "colour"; }
+  float classify(const kim_Image& image, const kgp_SpatialGraph&) const override {
+    return image.type() == kim_BYTE_IMAGE ? 0.25f : 1.25f;
+  }
+};
+
+TEST(QclGenderClassifier, HandsOnTheConfidenceOfItsClass) {
+  const struct {
+    int32_t classType;
+    bool passColour;
+    float class1;
+  } cases[] = {{1, false, 0.25f}, {2, false, 0.75f}, {0, true, 1.25f}};
+  for (const auto& [classType, passColour, class1] : cases) {
+    qgc_QclClassifier module;
+    module.binClassifier.object = krt_new<ColourJudge>();
+    module.classType = classType;
+    module.passColorImage = passColour;
+    const kpi_CommonDCR result = module.in(recordOf(kim_RGBByteImage(8, 8), eyes(1))).out();
+    EXPECT_EQ(result.classConfidence(1), class1);
+    EXPECT_EQ(result.classConfidence(2), 1 - class1);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,105 @@
+#include "facerec/quality/live_check_module.h"
+#include "facerec/quality/quality_filter.h"
+#include "support/expect_fatal.h"
+#include "support/face_record.h"
+#include "support/make_vec.h"
+
+namespace {
+
+kgp_SpatialGraph squareAt(float x, float y) {
+  return makeGraph({{0, x, y}, {1, x + 40, y}, {2, x + 40, y + 40}, {3, x, y + 40}});
+}
+
+qfr_QualityFilter filterFor(const kgp_SpatialGraph& reference) {
+  qfr_QualityFilter filter;
+  filter.refGraph.setClone(reference);
+  filter.featureNodeOnOff.append(1).append(1).append(1);
+  return filter;
+}
+
+TEST(QualityFilter, RatesABlurredFaceBelowASharpOne) {
+  qfr_QualityFilter filter = filterFor(masterFace(kts_Float3DMat::diagonal(20), {64, 64, 0}));
+  const kgp_SpatialGraph face = masterFace(kts_Float3DMat::diagonal(22.5f), {224, 124, 0});
+  const kim_ByteImage sharp = greyPhotograph("astronaut.pgm");
+  filter.in(recordOf(sharp, face));
+  const float sharpRatio = filter.frequencyRatio();
+  EXPECT_GT(filter.qualityValue(), 0);
+  EXPECT_EQ(filter.rangeBits(), 8);
+
+  kim_ByteImage small, blurred;
+  small.scale(sharp, 128, 128);
+  blurred.scale(small, 512, 512);
+  filter.in(recordOf(blurred, face));
+  EXPECT_LT(filter.frequencyRatio(), 0.9 * sharpRatio);
+}
+
+TEST(QualityFilter, FindsTheOverexposedCornerOfAFace) {
+  kim_ByteImage image(100, 100);
+  image.fill(100);
+  for (int32_t y = 0; y < 30; ++y) std::fill_n(image.row(y), 30, 250);
+  qfr_QualityFilter filter = filterFor(squareAt(10.5f, 10.5f));
+  filter.scaleFactor = 1;
+  filter.workWidth = 64;
+  filter.outputFurtherInfo = true;
+  kpi_CommonDCR record = recordOf(image, squareAt(20.5f, 20.5f));
+  EXPECT_FATAL(filter.in(record));
+  record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX).set(-50, 25, 500, 500);
+  filter.in(record);
+
+  EXPECT_EQ(filter.histogram()[250], 9 * 9);
+  EXPECT_EQ(filter.histogram()[100], 40 * 40 - 9 * 9);
+  EXPECT_EQ(filter.levelBits(), 2);
+  EXPECT_NEAR(filter.featureMean(), 150, 1);
+  EXPECT_NEAR(filter.featureVariance(), 5000.0 / 64, 2);
+  EXPECT_EQ(filter.saturatedPixelCount(), 9 * 9);
+  EXPECT_TRUE(filter.saturated());
+  EXPECT_EQ(textOf(filter.nodeOkFlags()), "kbs_IntArr size = 4 ( 0, 1, 1, 1 )");
+  const kim_ByteImage& mask = filter.saturationMask();
+  EXPECT_EQ(std::count(mask.data(), mask.data() + mask.size(), 0), 9 * 5);
+  EXPECT_NEAR(filter.workGraph().node(2).position.x, 50.5, 0.01);
+}
+
+TEST(QualityFilter, TakesAFaceAtTheBorderAndAnotherWorkWidth) {
+  const kim_ByteImage image = greyPhotograph("bricks.pgm");
+  qfr_QualityFilter filter = filterFor(squareAt(0, 0));
+  filter.saturationIntensityThreshold = filter.saturationAreaThreshold = -1;
+  for (const int32_t width : {64, 128}) {
+    filter.workWidth = width;
+    filter.in(recordOf(image, makeGraph({{0, -10, -10}, {1, 30, -10}, {2, 30, 30}})));
+    EXPECT_TRUE(std::isfinite(filter.qualityValue()));
+    EXPECT_EQ(filter.nodeOkFlags().size(), 4);
+  }
+  filter.workWidth = 100;
+  EXPECT_FATAL(filter.in(recordOf(image, squareAt(0, 0))));
+}
+
+TEST(LiveCheck, ComparesHowTwoProjectionsVaryOverTheLastFrames) {
+  qfr_LiveCheckModule module;
+  module.refGraph.setClone(squareAt(12, 12));
+  module.workWidth = 64;
+  module.gaborParam.init(1, 2, 1, 0.5, 4, 3);
+  module.bufSize = 3;
+  const kim_ByteImage image = greyPhotograph("astronaut.pgm");
+  const auto frame = [&](float x) {
+    return module.in(recordOf(image, squareAt(x, 100))).out().confidence();
+  };
+  EXPECT_EQ(frame(200), 0);
+
+  kbs_ObjectSet analyzer;
+  analyzer.set(0, identity(8));
+  analyzer.set(1, kts_FloatMat(8, 1));
+  module.analyzerRef.setClone(analyzer);
+  for (int32_t sequence = 0; sequence < 2; ++sequence) {
+    module.execute("reset", nullptr);
+    EXPECT_EQ(frame(200), 0);
+    EXPECT_EQ(frame(210), 0);
+    EXPECT_GT(frame(220), 0.99);
+    EXPECT_GT(frame(220), 0.99);
+    EXPECT_NEAR(frame(220), 0.5, 1e-4);
+  }
+  EXPECT_FALSE(module.canExecute("Reset"));
+  module.bufSize = 1;
+  EXPECT_FATAL(frame(200));
+}
+
+}  // namespace
