@@ -253,8 +253,8 @@ TEST(Record, CarriesAPreTemplateThatStandsInForThePicture) {
   other.putPreTemplate(blob.data(), 10);
   EXPECT_EQ(other.dcr().item<kbs_IntObj>(kpi_PRE_CUE).value, 5);
   EXPECT_FATAL(other.preTemplateSize());
-  other.readPreTemplate(testPath("../examples/data/ben.txt").c_str());
-  EXPECT_TRUE(other.dcr().findObject(kpi_PRE_CUE)->isKindOf(kpi_CommonDCR::descriptor()));
+  other.readPreTemplate(testPath("data/models/search_faces.txt").c_str());
+  EXPECT_STREQ(other.dcr().findObject(kpi_PRE_CUE)->classId().name, "qcs_Exhaustive");
 }
 
 TEST(Record, TravelsAsAFileAndAsABlob) {

@@ -33,7 +33,7 @@ struct Gallery {
   const void* operator[](size_t i) const { return pointers[i]; }
 };
 
-std::string modelFile(const char* name) { return testPath("../examples/data/") + name; }
+std::string modelFile(const char* name) { return testPath("data/models/") + name; }
 
 struct LoadedRelator : qmx_Relator {
   LoadedRelator() { read(modelFile("compare_faces.txt").c_str()); }

@@ -21,8 +21,8 @@ foreach(block "cpp;first.cpp" "cmake;CMakeLists.txt")
 endforeach()
 run(${CMAKE_COMMAND} -S ${WORK_DIR}/first -B ${WORK_DIR}/first/build ${settings})
 run(${CMAKE_COMMAND} --build ${WORK_DIR}/first/build)
-set(ENV{KPL_PATH} ${SOURCE_DIR}/examples/data)
-run(${EMULATOR} ${WORK_DIR}/first/build/first)
+set(ENV{KPL_PATH} ${WORK_DIR}/installed/share/IdrelFace/models)
+run(${EMULATOR} ${WORK_DIR}/first/build/first ${SOURCE_DIR}/examples/pictures/group.pgm)
 
 # This source doesn't compile when the parent's -ffast-math reaches it.
 run(${CMAKE_COMMAND} -S ${SOURCE_DIR}/tests/package/parent -B ${WORK_DIR}/parent ${settings}
