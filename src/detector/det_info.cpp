@@ -10,29 +10,11 @@
 KBS_CLASS(qde_DetInfo, kbs_Object);
 KBS_CLASS(qde_DetInfoArr, kbs_Object);
 
-kts_FloatRect qde_windowRect(const kts_Float3DVec& corner, int32_t width, int32_t height) {
-  return {corner.x, corner.y, corner.x + corner.z * float(width),
-          corner.y + corner.z * float(height)};
-}
-
 namespace {
 
-struct OverlapTest {
-  float threshold;
-  int32_t width;
-  int32_t height;
-
-  bool operator()(const kts_Float3DVec& first, const kts_Float3DVec& second) const {
-    const auto area = [](const kts_FloatRect& rect) { return rect.width() * rect.height(); };
-    const kts_FloatRect a = qde_windowRect(first, width, height);
-    const kts_FloatRect b = qde_windowRect(second, width, height);
-    return area(kts_FloatRect().intersect(a, b)) > threshold * std::min(area(a), area(b));
-  }
-};
-
 template <class... Extra>
-int32_t suppressInArrays(const OverlapTest& overlap, kts_Float3DVecArr& corners, kbs_FloatArr& acts,
-                         Extra&... extra) {
+int32_t suppressInArrays(const qde_OverlapTest& overlap, kts_Float3DVecArr& corners,
+                         kbs_FloatArr& acts, Extra&... extra) {
   const int32_t size = corners.size();
   krt_require(acts.size() >= size && (... && (extra.size() >= size)));
   if (overlap.threshold >= 1) return size;
@@ -88,7 +70,7 @@ int32_t qde_DetInfoArr::suppressOverlapsSamePose(float threshold, int32_t width,
 int32_t qde_DetInfoArr::suppress(float threshold, int32_t width, int32_t height,
                                  bool samePoseOnly) {
   if (threshold >= 1) return size();
-  const OverlapTest overlap = {threshold, width, height};
+  const qde_OverlapTest overlap = {threshold, width, height};
   qde_DetInfo* const records = data();
   const auto absorbs = [&](int32_t keptPlace, int32_t otherPlace) {
     qde_DetInfo& kept = records[keptPlace];
@@ -107,7 +89,7 @@ int32_t qde_DetInfoArr::suppress(float threshold, int32_t width, int32_t height,
 
 int32_t qde_DetInfoArr::groupOverlaps(float threshold, int32_t width, int32_t height,
                                       kbs_IntArr& order, kbs_IntArr& groupSizes) const {
-  const OverlapTest overlap = {threshold, width, height};
+  const qde_OverlapTest overlap = {threshold, width, height};
   const auto record = [&](int32_t place) -> const qde_DetInfo& { return (*this)[order[place]]; };
   const auto activity = [&](int32_t place) { return record(place).act; };
   order.setSize(size());

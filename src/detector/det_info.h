@@ -1,6 +1,7 @@
 // What face detectors report: a window, the head's pose in it, and how strongly it answered.
 #pragma once
 
+#include "detector/window_overlap.h"
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/int_arr.h"
 #include "tensor/float3d_arrs.h"
@@ -48,9 +49,6 @@ class qde_DetInfoArr : public kbs_ObjectImpl<qde_DetInfoArr, kbs_Object>,
  private:
   int32_t suppress(float threshold, int32_t width, int32_t height, bool samePoseOnly);
 };
-
-// What a window of that size covers, given its corner and scale.
-kts_FloatRect qde_windowRect(const kts_Float3DVec& corner, int32_t width, int32_t height);
 
 // The suppression of qde_DetInfoArr for arrays of equal size. `extra` moves along with the others.
 int32_t qde_suppressOverlappingWindows(float threshold, int32_t width, int32_t height,

@@ -59,6 +59,12 @@ kge_RBFMap2D kgp_rbfMap2D(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph
   return map;
 }
 
+void kgp_warpOnto(kgp_SpatialGraph& graph, const kgp_SpatialGraph& target) {
+  const kts_Float3DMat principalMat = graph.principalMat;
+  graph.transform2D(kgp_rbfMap2D(graph, target, kts_RIGID_MIRROR, kge_RBF_LINEAR), kgp_ALL_NODES);
+  graph.principalMat = principalMat;
+}
+
 float kgp_similarity(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB) {
   const Clusters points(graphA, graphB);
   const int32_t n = points.a.size();

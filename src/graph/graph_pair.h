@@ -16,6 +16,10 @@ void kgp_initRbfMap2D(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& gr
 kge_RBFMap2D kgp_rbfMap2D(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB,
                           kts_AltType altType, kge_RBFType rbfType);
 
+// Bends the graph so that its nodes come to lie on those of the target; the nodes that the target
+// lacks follow their neighbours. z becomes 0, and the principal matrix stays as it is.
+void kgp_warpOnto(kgp_SpatialGraph& graph, const kgp_SpatialGraph& target);
+
 // 1 for the same positions, 0 without at least two common nodes at different places. A shift
 // counts.
 float kgp_similarity(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB);

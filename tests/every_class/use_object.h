@@ -1,6 +1,8 @@
 // Puts an object to work on a small face, through whichever interface it has.
 #pragma once
 
+#include "bitfeature/landmark/local_detector.h"
+#include "bitfeature/scan/detector.h"
 #include "cue/cue.h"
 #include "detector/detector.h"
 #include "detector/image_trafo.h"
@@ -9,6 +11,7 @@
 #include "detector/tracker.h"
 #include "featurevector/maps/image_projector.h"
 #include "image/rgb_byte_image.h"
+#include "patchfeature/scan/scan_detector.h"
 #include "pipeline/module.h"
 #include "pipeline/record_image.h"
 #include "support/make_graph.h"
@@ -36,6 +39,22 @@ inline kpi_CommonDCR smallFaceRecord() {
   return record;
 }
 
+template <class Detector>
+void detectAndVerify(Detector& detector, const kim_ByteImage& grey) {
+  kts_Float3DVecArr windows, verified;
+  kbs_FloatArr activities;
+  detector.detect(grey, windows, activities);
+  windows.resize(1);
+  detector.verify(grey, windows, verified, activities);
+}
+
+// The words are no more than the feature asks for, so that a sanitizer sees what it reads beyond.
+inline void useBitFeature(const qbf_Feature& feature) {
+  const std::vector<uint32_t> words(size_t(feature.columnsRead() + qbf_MAX_LANES), 0x12345678);
+  float activity = feature.activity(words.data() + qbf_MAX_LANES);
+  feature.activities({words.data(), 1}, &activity);
+}
+
 inline void useOnPicture(kbs_Object& object) {
   const kpi_CommonDCR record = smallFaceRecord();
   const auto& grey = record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
@@ -44,6 +63,12 @@ inline void useOnPicture(kbs_Object& object) {
     module->in(record).out();
     module->out();
     module->in(smallFaceRecord()).out();  // some modules keep state from picture to picture
+  } else if (auto* bitDetector = kbs_maybe<qbf_Detector>(&object)) {
+    detectAndVerify(*bitDetector, grey);
+  } else if (auto* scanDetector = kbs_maybe<qpf_ScanDetector>(&object)) {
+    detectAndVerify(*scanDetector, grey);
+  } else if (auto* bitLandmarker = kbs_maybe<qbf_LocalDetector>(&object)) {
+    bitLandmarker->locate(grey, graph, graph);
   } else if (auto* detector = kbs_maybe<qde_Detector>(&object)) {
     const bool inColour = std::string_view(object.classId().name).starts_with("qcf_");
     const krt_TmplPtr<kim_Image> image = kpi_recordImage(record.items(), inColour);
@@ -76,6 +101,8 @@ inline void useObject(kbs_Object& object) {
     scalarMap->map(x);
   else if (auto* cue = kbs_maybe<kvc_Cue>(&object))
     cue->similarity(*cue);
+  else if (auto* feature = kbs_maybe<qbf_Feature>(&object))
+    useBitFeature(*feature);
   else
     useOnPicture(object);
 }

@@ -1,0 +1,127 @@
+#include "stagedfeature/landmark/single_local_detector.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "detector/image_trafo.h"
+#include "graph/graph_merger.h"
+#include "graph/graph_pair.h"
+#include "kernel/runtime/object_class.h"
+#include "tensor/scalar_map.h"
+
+KBS_CLASS(qlf_SingleLocalDetector, qde_LocalDetector);
+
+namespace {
+
+// The order in which their weights are summed.
+constexpr struct {
+  int32_t dx, dy;
+} neighbours[] = {{-1, -1}, {0, -1}, {1, -1}, {1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}};
+
+}  // namespace
+
+// Weighted sums over windows; their centres are in pixels of the patch.
+struct qlf_SingleLocalDetector::Votes {
+  double weight = 0;
+  double x = 0;
+  double y = 0;
+  double logScale = 0;
+  int64_t windows = 0;
+
+  void operator+=(const Votes& other) {
+    weight += other.weight;
+    x += other.x;
+    y += other.y;
+    logScale += other.logScale;
+    windows += other.windows;
+  }
+};
+
+float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_SpatialGraph& start,
+                                             kgp_SpatialGraph& result) {
+  auto& trafo = imageTrafo.as<qde_ImageTrafo>();
+  const auto& judge = feature.as<qlf_Feature>();
+  const auto* confidenceMap = confMap.asOptional<kts_ScalarOperator>();
+
+  kgp_SpatialGraph inPatch;
+  trafo.transform(image, start, work_->pyramid.start(), &inPatch);
+  const Votes votes = maxScale > minScale ? scanScales(judge) : Votes();
+
+  kgp_SpatialGraph placed = placedGraph(judge, votes);
+  placed.transform2D(kgp_alt2D(inPatch, start, kts_RIGID), kgp_ALL_NODES);
+  result = graphMerger ? graphMerger.as<kgp_GraphMerger>().merge(start, placed) : placed;
+
+  const float confidence = float(votes.weight / double(std::max<int64_t>(votes.windows, 1)));
+  return confidenceMap ? confidenceMap->map(confidence) : confidence;
+}
+
+qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanScales(const qlf_Feature& judge) {
+  const int32_t width = judge.patchWidth();
+  const int32_t height = judge.patchHeight();
+  krt_require(stride >= 1 && scaleStep > 1 && minScale > 0 && qlf_fitsInto(judge, width, height));
+  kim_ScalePyramid& pyramid = work_->pyramid;
+  Votes votes;
+  for (float scale = minScale; scale < maxScale; scale *= scaleStep) {
+    pyramid.setScale(scale);
+    if (pyramid.width() < width || pyramid.height() < height) break;
+    pyramid.resample(work_->windows.image);
+    work_->windows.prepare(width, height);
+    votes += scanWindows(judge, scale);
+  }
+  return votes;
+}
+
+qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanWindows(const qlf_Feature& judge,
+                                                                    float scale) {
+  qlf_WindowJudge& windows = work_->windows;
+  const int32_t width = judge.patchWidth();
+  const int32_t height = judge.patchHeight();
+  const qlf_StageWeights weights(judge, stageBase);
+
+  Votes votes;
+  const auto vote = [&](int64_t x, int64_t y) {  // returns the number of missed stages
+    const qlf_Opinion& opinion = windows.judge(judge, int32_t(x), int32_t(y));
+    const int64_t missed = weights.missedStages(opinion);
+    const double weight = weights.weakened(opinion, missed);
+    votes.weight += weight;
+    votes.x += weight * ((float(x) + float(width) / 2) * scale);
+    votes.y += weight * ((float(y) + float(height) / 2) * scale);
+    ++votes.windows;
+    return missed;
+  };
+  const int32_t margin = stride / 2;
+  for (int64_t y = margin; y <= windows.image.height() - height - margin; y += stride)
+    for (int64_t x = margin; x <= windows.image.width() - width - margin; x += stride)
+      if (vote(x, y) <= denseStageDrop && margin >= 1)
+        for (const auto [dx, dy] : neighbours) vote(x + dx, y + dy);
+  votes.logScale = float(std::log(double(scale))) * votes.weight;
+  return votes;
+}
+
+// The reference graph on the mean window, in the patch.
+kgp_SpatialGraph qlf_SingleLocalDetector::placedGraph(const qlf_Feature& judge,
+                                                      const Votes& votes) const {
+  const float share = votes.weight > 0 ? float(1 / votes.weight) : 1;
+  const float scale = float(std::exp(share * votes.logScale));
+  const kts_Float3DVec corner(float(share * votes.x) - scale * float(judge.patchWidth()) / 2,
+                              float(share * votes.y) - scale * float(judge.patchHeight()) / 2, 0);
+  kgp_SpatialGraph graph = refGraph.as<kgp_SpatialGraph>();
+  graph.scaleAroundCenter(scale, {}, graph, kgp_ALL_NODES);
+  graph.translateAll(corner);
+  return graph;
+}
+
+void qlf_SingleLocalDetector::fields(kbs_FieldIo& io) {
+  io.bareVersion(100);
+  io("image trafo = ", imageTrafo);
+  io("feature =     ", feature);
+  io("stage base =  ", stageBase);
+  io("min scale =   ", minScale);
+  io("max scale =   ", maxScale);
+  io("scale step =  ", scaleStep);
+  io("stride =      ", stride);
+  io.optional("dense stage drop = ", denseStageDrop);
+  io("ref graph =    ", refGraph);
+  io.optional("graph merger = ", graphMerger);
+  io("conf map =     ", confMap);
+}

@@ -1,0 +1,246 @@
+#include "facerec/finder/qde_face_finder.h"
+
+#include <gtest/gtest.h>
+
+#include "detector/rotation.h"
+#include "featurevector/image_utils.h"
+#include "image/rgb_byte_image.h"
+#include "image/segm_lc_byte_image.h"
+#include "kernel/basic/object_list.h"
+#include "support/expect_fatal.h"
+#include "support/found_faces.h"
+#include "support/make_graph.h"
+#include "support/stream_forms.h"
+
+namespace {
+
+qmx_DCR photograph(const char* name) {
+  qmx_DCR record;
+  record.readGrayByteImage(photographPath(name).c_str());
+  return record;
+}
+
+// The shipped detector accepts any roll range, although it has features for upright faces only.
+// This one declines, so that the finder has to rotate the picture.
+class UprightOnly : public qde_Detector {
+ public:
+  explicit UprightOnly(const kbs_ObjectRef& inner) : inner_(inner) {}
+
+  int32_t patchWidth() const override { return inner().patchWidth(); }
+  int32_t patchHeight() const override { return inner().patchHeight(); }
+  const kgp_SpatialGraph& refGraph() const override { return inner().refGraph(); }
+  void setRange(float smallest, float largest) override { inner().setRange(smallest, largest); }
+
+ private:
+  qde_Detector& inner() const { return inner_.as<qde_Detector>(); }
+  int32_t detectInImage(const kim_Image& image, const kts_IntRect& region,
+                        qde_DetInfoArr& out) override {
+    return inner().detect(image, region, out);
+  }
+
+  kbs_ObjectRef inner_;
+};
+
+class RealFinder : public testing::Test {
+ protected:
+  RealFinder() { finder.read(modelPath("find_faces.txt").c_str()); }
+  void declineRollRanges() {
+    kbs_ObjectRef& detector = kbs_as<qfr_QdeFaceFinder>(finder.module()).detector;
+    detector.object = new UprightOnly(detector);
+  }
+
+  qmx_GeneralModule finder;
+};
+
+TEST_F(RealFinder, SlantScanningFindsATurnedFace) {
+  declineRollRanges();
+  const KnownFace& upright = knownFaces[0];
+  for (const float degrees : {25.0f, -25.0f}) {
+    kim_ByteImage turned;
+    const kts_Float2DAlt map =
+        qfr_rotateImage(photograph(upright.picture).dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE),
+                        turned, qfr_radians(degrees));
+    const kts_Float2DVec eye = map.map({upright.leftEye.x, upright.leftEye.y});
+    const float range[] = {30, 70}, largestRoll = 30;
+    finder.execute("set range", range);
+    finder.execute("set roll", &largestRoll);
+
+    const std::vector<FoundFace> faces = findFaces(finder, recordWith(turned));
+    ASSERT_FALSE(faces.empty());
+    EXPECT_TRUE(liesAt(faces[0].leftEye, eye.x, eye.y, 8));
+    EXPECT_NEAR(faces[0].eyeLineDegrees(), degrees, 5);
+  }
+}
+
+TEST_F(RealFinder, CommandsNarrowTheSearch) {
+  const qmx_DCR group = photograph("group.pgm");
+  EXPECT_EQ(findFaces(finder, group).size(), 3u);
+  const int32_t region[] = {200, 0, 340, 190};
+  finder.execute("set region", region);
+  EXPECT_EQ(findFaces(finder, group).size(), 1u);
+  const float small[] = {11, 14};
+  finder.execute("set range", small);
+  EXPECT_EQ(findFaces(finder, group).size(), 0u);
+}
+
+TEST_F(RealFinder, PicturesWithoutRoomForAFaceAreOrdinaryInput) {
+  declineRollRanges();
+  for (const float largestRoll : {0.0f, 45.0f}) {
+    finder.execute("set roll", &largestRoll);
+    for (const auto& [width, height] : {std::pair(1, 1), {23, 40}, {300, 2}, {60, 60}}) {
+      kim_ByteImage picture(width, height);
+      picture.fill(90);
+      const qmx_DCR result = (recordWith(picture) >> finder).out();
+      EXPECT_FALSE(result.approved());
+      EXPECT_TRUE(std::isfinite(result.confidence() + result.nodeXPosition(0)));
+    }
+  }
+}
+
+// Reports what it is told to, and places no landmarks itself.
+class ScriptedDetector : public qde_Detector {
+ public:
+  qde_DetInfoArr script;
+  bool coversRoll = false;
+  int scans = 0;
+  bool sawColour = false;
+  std::pair<float, float> rollRange = {-1, -1};
+
+  int32_t patchWidth() const override { return 21; }
+  int32_t patchHeight() const override { return 30; }
+  const kgp_SpatialGraph& refGraph() const override { return graph_; }
+  bool setRollRange(float start, float width) override {
+    rollRange = {start, width};
+    return coversRoll;
+  }
+
+ private:
+  int32_t detectInImage(const kim_Image& image, const kts_IntRect&, qde_DetInfoArr& out) override {
+    ++scans;
+    sawColour = image.isKindOf(kim_SegmLCByteImage::descriptor());
+    out = script;
+    return out.size();
+  }
+
+  kgp_SpatialGraph graph_ = makeGraph({{0, 5, 15, 3}, {1, 15, 15}});
+};
+
+class ScriptedFinder : public testing::Test {
+ protected:
+  ScriptedFinder() {
+    finder.detector.object = detector;
+    record.setImageCopy(kim_RGBByteImage(100, 80));
+  }
+  void script(std::initializer_list<float> activities) {
+    for (const float activity : activities)
+      detector->script.append({{100 * activity, 0, 1}, activity, 0, 0, 0, 0, 1});
+  }
+
+  ScriptedDetector* detector = new ScriptedDetector;  // The finder owns it.
+  qfr_QdeFaceFinder finder;
+  kpi_CommonDCR record;
+};
+
+TEST_F(ScriptedFinder, HandsOutOneFaceAtATimeOnTheItemsThatCameIn) {
+  script({0.2f, -0.1f, 0.9f});
+  finder.placeGraphListIntoDcr = true;
+  finder.in(record);
+  for (const float confidence : {0.95f, 0.6f, 0.45f, 0.45f}) {
+    kpi_CommonDCR result = finder.out();
+    EXPECT_FLOAT_EQ(result.confidence(), confidence);
+    EXPECT_EQ(result.approved(), confidence > 0.5f);
+    EXPECT_EQ(result.item<kbs_ObjectList>(kpi_GRAPH_LIST).size(), 2);
+    EXPECT_EQ(result.findObject(kpi_AGE), nullptr);
+    if (result.approved()) result.make<kbs_FloatArr>(kpi_AGE);
+  }
+}
+
+TEST_F(ScriptedFinder, WithoutAFaceOnlyTheBestGuessComesOut) {
+  const kpi_CommonDCR untouched = finder.in(record).out();
+  EXPECT_TRUE(untouched.approved());
+  EXPECT_EQ(untouched.findObject(kpi_FACADE_BOUNDING_BOX), nullptr);
+
+  script({-0.5f, -0.3f});
+  EXPECT_FALSE(finder.in(record).out().approved());
+  EXPECT_FLOAT_EQ(finder.out().confidence(), 0.35f);
+}
+
+TEST_F(ScriptedFinder, TurnsTheReferenceGraphInThePlaneAndWritesThePose) {
+  detector->script.append({{10, 20, 2}, 1, 5, 30, 90, 0, 1});
+  const kpi_CommonDCR result = finder.in(record).out();
+  const auto& graph = result.item<kgp_SpatialGraph>(kpi_FACADE_GRAPH);
+  expectNodes(graph, {{0, 30, 40, 6}, {1, 30, 60}});
+  EXPECT_EQ(graph.principalMat, qde_rotationFromAngles({5, 30, 90}, qde_TILT_FIRST));
+  EXPECT_EQ(*result.facadeBoundingBox(), kts_FloatRect(10, 20, 52, 80));
+  const auto& pose = result.item<kbs_FloatArr>(kpi_POSE_INFO);
+  EXPECT_EQ(std::vector(pose.begin(), pose.end()), (std::vector<float>{5, 30, 90, 1}));
+}
+
+TEST_F(ScriptedFinder, RotatesThePictureOnlyForADetectorThatCannotCoverTheRoll) {
+  finder.slant = {-20, 20, 3};
+  finder.in(record);
+  EXPECT_EQ(detector->scans, 3);
+
+  finder.scanRegion.set(0, 0, 9, 9);
+  EXPECT_FATAL(finder.in(record));
+  finder.scanRegion = {};
+  finder.allowColor = true;
+  EXPECT_FATAL(finder.in(record));
+
+  detector->coversRoll = true;
+  finder.in(record);
+  EXPECT_EQ(detector->scans, 4);
+  EXPECT_EQ(detector->rollRange, std::pair(-20.0f, 40.0f));
+  EXPECT_TRUE(detector->sawColour);
+}
+
+TEST_F(ScriptedFinder, ReleasingTheBuffersEndsTheQueue) {
+  script({0.5f});
+  finder.in(record).releaseBuffers();
+  EXPECT_EQ(finder.out().findObject(kpi_FACADE_BOUNDING_BOX), nullptr);
+}
+
+TEST(SlantSteps, CommandsGiveAnOddNumberOfStepsAroundZero) {
+  const struct {
+    const char* command;
+    float argument[2];
+    float start;
+    int32_t steps;
+  } cases[] = {{"set roll", {30}, -22.5f, 3},
+               {"set roll", {200}, -180, 17},
+               {"set roll", {11.25f}, 0, 0},
+               {"set roll step range", {10, 20}, -20, 5},
+               {"set roll step range", {10, 0}, 0, 0}};
+  for (const auto& [command, argument, start, steps] : cases) {
+    qfr_QdeFaceFinder finder;
+    finder.slant.steps = 9;
+    finder.execute(command, argument);
+    EXPECT_EQ(std::pair(finder.slant.startAngle, finder.slant.steps), std::pair(start, steps));
+  }
+
+  qfr_QdeFaceFinder finder;
+  const float negative = -1, noStep[] = {0, 20};
+  EXPECT_FATAL(finder.execute("set roll", &negative));
+  EXPECT_FATAL(finder.execute("set roll step range", noStep));
+  EXPECT_FATAL(finder.execute("set roll range", noStep));
+  finder.slant.stepAngle = 0;
+  finder.execute("set roll", &noStep[0]);
+  EXPECT_FATAL(finder.execute("set roll", &noStep[1]));
+}
+
+TEST(QdeFaceFinder, ReadsEarlierVersions) {
+  const std::string slant = "slant start angle deg = -5 slant step angle deg = 5 slant steps = 3 ";
+  const std::string list = "place graph list into dcr = true ";
+  const std::string region = "scan region = kts_IntRect vecMin = ( 1, 2 ) vecMax = ( 3, 4 ) ";
+  const std::string rests[] = {"", slant, slant + list, slant + list + region};
+  for (int minor = 0; minor < 4; ++minor) {
+    qfr_QdeFaceFinder finder;
+    readFrom("qfr_QdeFaceFinder 1.0" + std::to_string(minor) + " detector = NULL " + rests[minor],
+             finder);
+    EXPECT_EQ(finder.slant.steps, minor >= 1 ? 3 : 0);
+    EXPECT_EQ(finder.placeGraphListIntoDcr, minor >= 2);
+    EXPECT_EQ(finder.scanRegion.vecMax.y, minor >= 3 ? 4 : 0);
+  }
+}
+
+}  // namespace

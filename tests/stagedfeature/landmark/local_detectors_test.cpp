@@ -1,0 +1,197 @@
+#include <gtest/gtest.h>
+
+#include "detector/rotation.h"
+#include "kernel/basic/object_list.h"
+#include "stagedfeature/landmark/local_detector.h"
+#include "stagedfeature/landmark/single_local_detector.h"
+#include "stagedfeature/planted_pattern.h"
+#include "support/expect_fatal.h"
+#include "support/faces.h"
+
+namespace {
+
+using namespace planted;
+
+// Ways from the upright scene into the picture.
+const kts_Float2DAlt plain({0, 0}, {1, 0, 0, 1});
+const kts_Float2DAlt enlarged({10, 20}, {2.5f, 0, 0, 2.5f});
+const kts_Float2DAlt turned({150, 10}, {1.2f, -0.9f, 0.9f, 1.2f});
+const kts_Float2DAlt mirrored({200, 0}, {-1.5f, 0, 0, 1.5f});
+
+// A pattern lies around each of the four nodes of this graph.
+kgp_SpatialGraph corners() { return graphOf({{30, 30}, {80, 30}, {30, 70}, {80, 90}}); }
+
+kim_ByteImage sceneWith(const kgp_SpatialGraph& graph) {
+  kim_ByteImage scene = flatPicture(120, 120);
+  for (int32_t i = 0; i < graph.nodeCount(); ++i)
+    plant(scene, int32_t(graph.node(i).position.x) - 8, int32_t(graph.node(i).position.y) - 8);
+  return scene;
+}
+
+const std::string settingsAfterNodes =
+    "stage base = 0.5 outlier distance = -1 reset undetected positions = false\n"
+    "keep input nodes = false specs = NULL shape map = NULL\n";
+
+std::string settingsBeforeNodes() {
+  return "qlf_LocalDetector 1.00 patch size = (16, 16) scan width = 14 scan height = 14\n"
+         "interpolated warping = true warp scale threshold = 2 ref graph = " +
+         written(corners());
+}
+
+qlf_LocalDetector cornerDetector() {
+  qlf_LocalDetector detector;
+  readFrom(settingsBeforeNodes() +
+               "scan nodes: \"a\" ( 30, 30 ) \"b\" ( 80, 30 ) \"c\" ( 30, 70 ) \"d\" ( 80, 90 )\n"
+               "end_of_nodes feature arr = kbs_ObjectList " +
+               greyQuad() + greyQuad() + greyQuad() + greyQuad() + "end_of_list\n" +
+               settingsAfterNodes,
+           detector);
+  return detector;
+}
+
+TEST(LocalDetector, FindsPlantedPatternsFromARoughStart) {
+  const kgp_SpatialGraph truth = graphOf({{33, 28}, {78, 34}, {30, 66}, {84, 91}});
+  for (const kts_Float2DAlt& map : {plain, enlarged, turned, mirrored})
+    for (const int32_t stride : {1, 3}) {
+      qlf_LocalDetector detector = cornerDetector();
+      detector.stride = stride;
+      kgp_SpatialGraph graph = mapped(corners(), map);
+      EXPECT_GT(detector.locate(warped(sceneWith(truth), map, 320), graph, graph), 0.05f);
+      EXPECT_LT(largestDistance(graph, mapped(truth, map)), std::sqrt(std::fabs(map.mat.det())))
+          << written(map) << stride;
+    }
+}
+
+TEST(LocalDetector, LeavesTheGraphWhereNothingIsFound) {
+  qlf_LocalDetector detector = cornerDetector();
+  const kgp_SpatialGraph start = mapped(corners(), turned);
+  kgp_SpatialGraph result;
+  for (const int32_t pictureSide : {0, 1, 300}) {
+    EXPECT_EQ(detector.locate(flatPicture(pictureSide, pictureSide), start, result), 0);
+    EXPECT_LT(largestDistance(result, start), 0.01f);
+  }
+  kgp_SpatialGraph broken = corners();
+  broken.node(1).position.x = NAN;
+  EXPECT_EQ(detector.locate(sceneWith(corners()), broken, result), 0);
+  EXPECT_EQ(written(result), written(broken));
+  EXPECT_EQ(written(detector.nodeConfidences()), "kbs_FloatArr size = 4 ( 0, 0, 0, 0 )");
+}
+
+TEST(LocalDetector, LetsAnUndetectedNodeFollowTheOthersOrResetsIt) {
+  const kgp_SpatialGraph three = graphOf({{34, 30}, {84, 30}, {34, 70}});
+  qlf_LocalDetector detector = cornerDetector();
+  kgp_SpatialGraph result;
+  for (const bool reset : {false, true}) {
+    detector.resetUndetectedPositions = reset;
+    const float confidence = detector.locate(sceneWith(three), corners(), result);
+    EXPECT_FLOAT_EQ(confidence, std::tanh(0.001f * detector.nodeConfidences().sum() / 4));
+    EXPECT_NEAR(result.node(0).position.x, 34, 0.5);
+    EXPECT_NEAR(result.node(3).position.x, reset ? 80 : 84, 0.5);
+  }
+}
+
+TEST(LocalDetector, RejectsAnOutlier) {
+  qlf_LocalDetector detector = cornerDetector();
+  detector.outlierDistance = 3;
+  detector.resetUndetectedPositions = true;
+  kgp_SpatialGraph result;
+  detector.locate(sceneWith(graphOf({{30, 30}, {80, 30}, {36, 70}, {80, 90}})), corners(), result);
+  EXPECT_LT(largestDistance(result, corners()), 0.5f);
+}
+
+TEST(LocalDetector, GivesItsPoseAndKeepsForeignNodesOnRequest) {
+  qlf_LocalDetector detector = cornerDetector();
+  detector.specs = objectOf(specsText("qlf", -20));
+  kgp_SpatialGraph graph = corners();
+  graph.appendNode()->id = 99;
+  for (const bool keep : {true, false}) {
+    detector.keepInputNodes = keep;
+    detector.locate(sceneWith(corners()), graph, graph);
+    EXPECT_EQ(graph.indexOfId(99), keep ? 4 : -1);
+    EXPECT_NEAR(qde_anglesFromRotation(graph.principalMat, qde_TILT_FIRST).y, -20, 1e-3);
+  }
+}
+
+TEST(LocalDetector, BorrowsFeaturesByNameInTheOldForm) {
+  qlf_LocalDetector lender = cornerDetector();
+  lender.featureArr.as<kbs_ObjectList>()[2] = objectOf(greyWave(1, 2));
+  const auto oldForm = [&](const std::string& name) {
+    return settingsBeforeNodes() + "scan data: \"" + name +
+           "\" ( 1, 2 ) feature = " + written(lender) + "\"x\" ( 3, 4 ) end_of_data " +
+           settingsAfterNodes;
+  };
+  qlf_LocalDetector detector;
+  readFrom(oldForm("c"), detector);
+  const auto& features = detector.featureArr.as<kbs_ObjectList>();
+  ASSERT_EQ(features.size(), 2);
+  EXPECT_EQ(written(features[0]), written(objectOf(greyWave(1, 2))));
+  EXPECT_FALSE(features[1]);
+  EXPECT_NE(written(detector).find("scan nodes:\n\"c\" ( 1, 2 )\n\"x\" ( 3, 4 )\nend_of_nodes\n"),
+            std::string::npos);
+  EXPECT_FATAL(readFrom(oldForm("unknown"), detector));
+}
+
+TEST(LocalDetector, RefusesAModelThatItCannotSearch) {
+  void (*const damages[])(qlf_LocalDetector&) = {
+      [](qlf_LocalDetector& model) { model.stride = 0; },
+      [](qlf_LocalDetector& model) { model.patchSize.width = 15; },
+      [](qlf_LocalDetector& model) { model.refGraph.clear(); },
+      [](qlf_LocalDetector& model) { model.shapeMap = model.refGraph; },
+      [](qlf_LocalDetector& model) { model.featureArr.as<kbs_ObjectList>().remove(3); },
+  };
+  for (const auto damage : damages) {
+    qlf_LocalDetector detector = cornerDetector();
+    damage(detector);
+    kgp_SpatialGraph result;
+    EXPECT_FATAL(detector.locate(sceneWith(corners()), corners(), result));
+  }
+}
+
+// Its graph is the diagonal of the window.
+qlf_SingleLocalDetector patternDetector() {
+  qlf_SingleLocalDetector detector;
+  readFrom("qlf_SingleLocalDetector 1.00 image trafo = " + trafoText(96) +
+               "feature = " + greyQuad() +
+               "stage base = 0.5 min scale = 1 max scale = 4 scale step = 1.1 stride = 1\n"
+               "ref graph = " +
+               written(graphOf({{0, 0}, {16, 16}})) + "conf map = NULL",
+           detector);
+  return detector;
+}
+
+kgp_SpatialGraph eyes() { return graphOf({{44, 60}, {76, 60}}); }
+
+TEST(SingleLocalDetector, FindsThePlaceAndTheSizeOfAPlantedPattern) {
+  for (const kts_Float2DAlt& map : {plain, turned})
+    for (const int32_t cell : {6, 11})
+      for (const int32_t stride : {1, 2}) {
+        kim_ByteImage scene = flatPicture(120, 120);
+        plant(scene, 30, 50, cell);
+        const float size = 4 * float(cell);
+        qlf_SingleLocalDetector detector = patternDetector();
+        detector.stride = stride;
+        detector.denseStageDrop = 0;
+        kgp_SpatialGraph graph = mapped(eyes(), map);
+        EXPECT_GT(detector.locate(warped(scene, map, 320), graph, graph), 0);
+        const kgp_SpatialGraph truth = graphOf({{30, 50}, {30 + size, 50 + size}});
+        EXPECT_LT(largestDistance(graph, mapped(truth, map)), size / 10) << cell << written(map);
+      }
+}
+
+TEST(SingleLocalDetector, HasNoConfidenceInAFlatPictureAndRefusesEndlessScans) {
+  qlf_SingleLocalDetector detector = patternDetector();
+  kgp_SpatialGraph result;
+  detector.minScale = 0.5f;
+  detector.maxScale = INFINITY;
+  EXPECT_EQ(detector.locate(flatPicture(120, 120), eyes(), result), 0);
+  detector.confMap = objectOf("qop_LogitSclOp 1.00");
+  EXPECT_EQ(detector.locate(flatPicture(1, 1), eyes(), result), 0.5f);
+  for (const auto& [from, to] : {std::pair{"scale step =  1.1", "scale step = 1"},
+                                 {"min scale =   1", "min scale = 0"},
+                                 {"stride =      1", "stride = 0"}}) {
+    readFrom(replaced(written(patternDetector()), from, to), detector);
+    EXPECT_FATAL(detector.locate(flatPicture(120, 120), eyes(), result)) << to;
+  }
+}
+
+}  // namespace
