@@ -11,7 +11,7 @@
 
 namespace {
 
-const std::vector<Landmark> corners = {{0, 0, 0}, {1, 60, 0}, {2, 0, 60}, {3, 60, 60}};
+const std::vector<PlacedNode> corners = {{0, 0, 0}, {1, 60, 0}, {2, 0, 60}, {3, 60, 60}};
 
 std::string head(const std::string& version, int32_t features) {
   return "qpf_LocalDetector " + version +
@@ -35,44 +35,36 @@ std::string detector(int32_t count = 4, const std::string& nodes = upperNodes + 
 }
 
 kgp_SpatialGraph startGraph(float scale = 1) {
-  std::vector<Landmark> start;
-  for (const auto& [id, x, y] : corners) start.push_back({id, (x + 30) * scale, (y + 30) * scale});
+  std::vector<PlacedNode> start;
+  for (const auto& [id, x, y, z] : corners)
+    start.push_back({id, (x + 30) * scale, (y + 30) * scale});
   return makeGraph(start);
 }
 
-kim_ByteImage pictureOf(const std::vector<Landmark>& centres, int32_t scale = 1) {
+kim_ByteImage pictureOf(const std::vector<PlacedNode>& centres, int32_t scale = 1) {
   kim_ByteImage picture = flatPicture(130 * scale, 130 * scale);
-  for (const auto& [id, x, y] : centres)
+  for (const auto& [id, x, y, z] : centres)
     plant(picture, (int32_t(x) - 12) * scale, (int32_t(y) - 12) * scale, 24 * scale);
   return picture;
 }
 
-void expectNodes(const kgp_SpatialGraph& graph, const std::vector<Landmark>& expected,
-                 float tolerance, float scale = 1) {
-  ASSERT_EQ(graph.nodeCount(), int32_t(expected.size()));
-  for (int32_t i = 0; i < graph.nodeCount(); ++i) {
-    EXPECT_EQ(graph.node(i).id, expected[i].id);
-    EXPECT_NEAR(graph.node(i).position.x / scale, expected[i].x, tolerance) << "node " << i;
-    EXPECT_NEAR(graph.node(i).position.y / scale, expected[i].y, tolerance) << "node " << i;
-  }
-}
-
 TEST(PatchLocalDetector, MovesEachNodeOntoItsPatternAtTwoSizes) {
-  const std::vector<Landmark> planted = {{0, 33, 28}, {1, 87, 31}, {2, 30, 94}, {3, 92, 90}};
+  const std::vector<PlacedNode> planted = {{0, 33, 28}, {1, 87, 31}, {2, 30, 94}, {3, 92, 90}};
   for (const int32_t scale : {1, 2}) {
     qpf_LocalDetector model(*readObject(detector()).object);
     model.weightedPosition = model.compactFeatures = scale == 2;
     kgp_SpatialGraph graph = startGraph(float(scale));
     EXPECT_GT(model.locate(pictureOf(planted, scale), graph, graph), 0.9f);
-    expectNodes(graph, planted, 0.6f, float(scale));
     EXPECT_NEAR(graph.principalMat.m00, 0.9397, 1e-3);  // the cosine of the pan
+    graph.scaleAroundCenter(1.0f / float(scale), {}, graph, kgp_ALL_NODES);
+    expectNodes(graph, planted, 0.6f);
     EXPECT_EQ(written(model).find("qpf_RectFeature") == std::string::npos, model.compactFeatures);
     EXPECT_EQ(model.locate(flatPicture(130, 130), graph, graph), 0);
   }
 }
 
 TEST(PatchLocalDetector, ANodeThatIsNotFoundFollowsTheOthersOrStays) {
-  std::vector<Landmark> planted = {{0, 33, 32}, {1, 93, 32}, {2, 33, 92}};
+  std::vector<PlacedNode> planted = {{0, 33, 32}, {1, 93, 32}, {2, 33, 92}};
   const kim_ByteImage picture = pictureOf(planted);
   qpf_LocalDetector model(*readObject(detector()).object);
   kgp_SpatialGraph start = startGraph(), result;

@@ -4,10 +4,10 @@
 #include <string>
 #include <vector>
 
-#include "graph/spatial_graph.h"
 #include "image/byte_image.h"
 #include "kernel/basic/object_ref.h"
 #include "patchfeature/feature/rect_feature.h"
+#include "support/make_graph.h"
 #include "support/stream_forms.h"
 
 // 3 x 3 cells of 8 pixels. No turn or mirror maps the pattern onto itself.
@@ -47,20 +47,6 @@ inline std::string patternFeature() {
     for (int32_t bin = 0; bin < 24; ++bin) feature.actArr.append(bin < 11 ? -200 : float(bin - 10));
   }
   return written(feature);
-}
-
-struct Landmark {
-  int32_t id;
-  float x, y;
-};
-inline kgp_SpatialGraph makeGraph(const std::vector<Landmark>& landmarks) {
-  kgp_SpatialGraph graph;
-  for (const auto& [id, x, y] : landmarks) {
-    kgp_SpatialNode& node = *graph.appendNode();
-    node.id = id;
-    node.position = {x, y, 0};
-  }
-  return graph;
 }
 
 inline std::string arrayOf(const std::vector<std::string>& objects) {

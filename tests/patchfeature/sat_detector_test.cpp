@@ -6,6 +6,7 @@
 #include "patchfeature/scan/pyramid_sat_detector.h"
 #include "planted.h"
 #include "support/expect_fatal.h"
+#include "support/found_faces.h"
 
 namespace {
 
@@ -84,6 +85,18 @@ TEST(SatDetector, FindsThePatternAtTwoSizesAndNothingInAFlatPicture) {
     ASSERT_EQ(nothing.size(), 1);
     EXPECT_LT(nothing[0].act, 0);
   }
+}
+
+TEST(SatDetector, ServesAnApplicationInAFaceFinder) {
+  qmx_GeneralModule finder;
+  readModelText(finder,
+                "qfr_QdeFaceFinder 1.00 detector = " + detector(twoStage(patternFeature())));
+  std::vector<FoundFace> faces = findFaces(finder, recordWith(twoSizes()));
+  ASSERT_EQ(faces.size(), 2u);
+  if (faces[0].leftEye.x > faces[1].leftEye.x) std::swap(faces[0], faces[1]);
+  EXPECT_TRUE(liesAt(faces[0].leftEye, 24, 38, 2));
+  EXPECT_TRUE(liesAt(faces[1].leftEye, 110, 60, 4));
+  EXPECT_TRUE(findFaces(finder, recordWith(flatPicture(64, 64))).empty());
 }
 
 TEST(SatDetector, KeepsToItsRangeItsRegionAndItsHitLimit) {

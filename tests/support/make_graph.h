@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include <initializer_list>
+#include <vector>
 
 #include "graph/spatial_graph.h"
 
@@ -12,7 +12,7 @@ struct PlacedNode {
   float x, y, z = 0;
 };
 
-inline kgp_SpatialGraph makeGraph(std::initializer_list<PlacedNode> nodes) {
+inline kgp_SpatialGraph makeGraph(const std::vector<PlacedNode>& nodes) {
   kgp_SpatialGraph graph;
   for (const PlacedNode& placed : nodes) {
     kgp_SpatialNode& node = *graph.appendNode();
@@ -22,7 +22,7 @@ inline kgp_SpatialGraph makeGraph(std::initializer_list<PlacedNode> nodes) {
   return graph;
 }
 
-inline void expectNodes(const kgp_SpatialGraph& graph, std::initializer_list<PlacedNode> nodes,
+inline void expectNodes(const kgp_SpatialGraph& graph, const std::vector<PlacedNode>& nodes,
                         float tolerance = 1e-4f) {
   ASSERT_EQ(graph.nodeCount(), int32_t(nodes.size()));
   for (int32_t i = 0; i < graph.nodeCount(); ++i) {
