@@ -45,11 +45,11 @@ TEST(BitImgCue, SetsThePixelsThatAreBrighterThanTheirSurroundings) {
     });
     cue.binarize(grey, radius);
     EXPECT_EQ(cue.width, 40);
-    EXPECT_TRUE(cue.image == expected.image) << radius;
+    EXPECT_TRUE(cue.image.equal(expected.image)) << radius;
   }
   qfh_BitImgCue widest;
   widest.binarize(grey, INT32_MAX);
-  EXPECT_TRUE(widest.image == cue.image);
+  EXPECT_TRUE(widest.image.equal(cue.image));
   EXPECT_FATAL(cue.binarize(grey, -1));
 }
 

@@ -97,7 +97,7 @@ TEST(AdvancedConverter, MapsCutsAndNormalisesTheVector) {
   maker.createObjectCue = true;
   const auto objectCue = madeBy<kvc_ObjectCue>(maker);
   const auto& items = objectCue.ref.as<kbs_ObjectSet>();
-  EXPECT_TRUE(items.elementAs<kts_CompactVec>(0) == kts_CompactVec(cue.vec, 6));
+  EXPECT_EQ(textOf(*items.element(0)), textOf(kts_CompactVec(cue.vec, 6)));
   EXPECT_EQ(items.elementAs<kbs_FloatObj>(1).value, 5);
 
   EXPECT_FATAL((maker.createConfCue = true, madeBy<kvc_ObjectCue>(maker)));
@@ -190,7 +190,7 @@ TEST(BitImgConverter, BinarisesTheRectangleBetweenTheCornerNodes) {
   for (const bool warpImage : {false, true}) {
     maker.warpImage = maker.warpGraph = warpImage;
     const auto cue = madeBy<qfh_BitImgCue>(maker, record);
-    EXPECT_TRUE(cue.image == expected.image) << warpImage;
+    EXPECT_TRUE(cue.image.equal(expected.image)) << warpImage;
     EXPECT_NEAR(cue.refGraph.as<kgp_SpatialGraph>().node(1).position.x, 48, 1e-4);
   }
   maker.eyeDistance = 20.25f;
