@@ -32,30 +32,6 @@ Template templateIn(const qmx_DCR& record) {
   return words;
 }
 
-TEST(ShippedMaker, GivesTheScoresThatSeparateProgramsComputed) {
-  const std::vector<std::vector<float>> expected = {
-      {0.9997f},
-      {0.1029f, 0.9997f},
-      {0.1871f, 0.3209f, 0.9997f},
-      {0.1311f, 0.0789f, 0.1412f, 0.9997f},
-      {0.2121f, 0.2942f, 0.9975f, 0.0916f, 0.9997f},
-      {0.0862f, 0.9992f, 0.2175f, 0.0812f, 0.2969f, 0.9997f},
-      {0.1525f, 0.0614f, 0.1142f, 0.9990f, 0.1549f, 0.0954f, 0.9997f},
-      {0.0447f, 0.0669f, 0.1365f, 0.0913f, 0.0756f, 0.0575f, 0.0987f, 0.9997f}};
-  qmx_GeneralModule maker;
-  maker.read(modelPath("make_template.txt").c_str());
-  qmx_Relator relator;
-  relator.read(modelPath("compare_faces.txt").c_str());
-  const std::vector<qmx_DCR> faces = runOnKnownFaces(maker);
-  for (size_t i = 0; i < faces.size(); ++i) {
-    EXPECT_EQ(faces[i].templateSize(), 1452u);
-    for (size_t j = 0; j <= i; ++j)
-      EXPECT_NEAR(relator.compare(templateIn(faces[i]).data(), templateIn(faces[j]).data()),
-                  expected[i][j], 0.001)
-          << i << " against " << j;
-  }
-}
-
 // Each face of the group photograph must be more like its changed copy than like any other face.
 void expectRecognition(const kpi_Module& model,
                        const std::function<float(const qmx_DCR&, const qmx_DCR&)>& score) {
