@@ -11,7 +11,7 @@
 #include "kernel/runtime/file_in_stream.h"
 #include "support/faces.h"
 #include "tensor/float2d_alt.h"
-#include "tensor/float_vec.h"
+#include "tensor/vec_utils.h"
 
 inline void addNode(kgp_SpatialGraph& graph, int32_t id, const kts_Float3DVec& position,
                     uint32_t groups = 0) {
@@ -69,8 +69,7 @@ inline float dot(const kts_FloatVec& a, const kts_FloatVec& b) {
 
 inline float correlation(kts_FloatVec a, kts_FloatVec b) {
   for (kts_FloatVec* vec : {&a, &b}) {
-    const float mean = vec->mean();
-    for (float& value : *vec) value -= mean;
+    kts_subtractMean(*vec);
     vec->normalize();
   }
   return dot(a, b);

@@ -40,14 +40,6 @@ void qfr_centerFrame(kgp_SpatialGraph& frame, int32_t width, int32_t height) {
   frame.translateAll(middle - frame.center(kgp_ALL_NODES));
 }
 
-kts_Float2DAlt qfr_alignImage(const kim_Image& image, const kgp_SpatialGraph& landmarks,
-                              const kgp_SpatialGraph& frame, int32_t width, int32_t height,
-                              kim_ByteImage& workImage) {
-  const kts_Float2DAlt alignment = kgp_alt2D(landmarks, frame, kts_RIGID_MIRROR);
-  workImage.sampleAffine(image, alignment, width, height);
-  return alignment;
-}
-
 void qfr_bendFrame(kgp_SpatialGraph& frame, const kgp_SpatialGraph& landmarks, kge_RBFMap2D& warp,
                    kge_RBFType kernel) {
   kgp_initRbfMap2D(frame, landmarks, warp, kts_RIGID_MIRROR, kernel);
@@ -64,7 +56,9 @@ void qfr_NormalisedFace::setFrame(const kgp_SpatialGraph& reference, float eyeDi
 kts_Float2DAlt qfr_NormalisedFace::align(const kim_Image& picture,
                                          const kgp_SpatialGraph& landmarks, int32_t width,
                                          int32_t height) {
-  return qfr_alignImage(picture, landmarks, frame, width, height, image);
+  const kts_Float2DAlt alignment = kgp_alt2D(landmarks, frame, kts_RIGID_MIRROR);
+  image.sampleAffine(picture, alignment, width, height);
+  return alignment;
 }
 
 void qfr_NormalisedFace::warp(const kim_Image& picture, const kgp_SpatialGraph& landmarks,

@@ -28,12 +28,6 @@ void qfr_scaleToEyeDistance(kgp_SpatialGraph& frame, float eyeDistance);
 // Moves the mean position of all nodes to the middle pixel of a work image.
 void qfr_centerFrame(kgp_SpatialGraph& frame, int32_t width, int32_t height);
 
-// Turns, scales and shifts the picture so that the landmarks come close to the nodes of the frame.
-// Returns the map from the picture to the work image.
-kts_Float2DAlt qfr_alignImage(const kim_Image& image, const kgp_SpatialGraph& landmarks,
-                              const kgp_SpatialGraph& frame, int32_t width, int32_t height,
-                              kim_ByteImage& workImage);
-
 // Bends the frame so that its nodes lie on the landmarks; the others move with their neighbours.
 void qfr_bendFrame(kgp_SpatialGraph& frame, const kgp_SpatialGraph& landmarks, kge_RBFMap2D& warp,
                    kge_RBFType kernel = kge_RBF_LINEAR);
@@ -47,7 +41,8 @@ class qfr_NormalisedFace {
   // The frame becomes the reference graph at that eye distance, in the middle of a square image.
   void setFrame(const kgp_SpatialGraph& reference, float eyeDistance, int32_t side);
 
-  // Three ways to fill the image. The first only aligns the picture with the frame.
+  // Three ways to fill the image. The first turns, scales and shifts the picture so that the
+  // landmarks come close to the nodes of the frame, and returns this map.
   kts_Float2DAlt align(const kim_Image& picture, const kgp_SpatialGraph& landmarks, int32_t width,
                        int32_t height);
   // Bends the picture so that every landmark lies on its node of the frame.

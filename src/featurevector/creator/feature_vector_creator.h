@@ -10,6 +10,11 @@ class kts_FloatVec;
 
 class qfr_FeatureVectorCreator : public kbs_ObjectImpl<qfr_FeatureVectorCreator, kbs_Object> {
  public:
+  qfr_FeatureVectorCreator& assign(const qfr_FeatureVectorCreator& other) {  // as `copy`
+    copy(other);
+    return *this;
+  }
+
   // The number of coefficients of a jet; -1 unless the vector is made of the jets of one bank.
   virtual int32_t jetSize() const { return -1; }
 
@@ -19,9 +24,8 @@ class qfr_FeatureVectorCreator : public kbs_ObjectImpl<qfr_FeatureVectorCreator,
                        kts_FloatVec& out) = 0;
 };
 
-// Replaces the vector by its image under the held kts_VectorMap; an empty reference leaves it
-// alone.
+// Applies the held kts_VectorMap in place. An empty reference leaves the vector alone.
 void qfr_applyVectorMap(const kbs_ObjectRef& vectorMap, kts_FloatVec& vec);
 
-// A number of features or points, computed from figures of a model; fatal when no array holds it.
+// The product of two counts from a model. Fatal when one is negative or the result exceeds int32.
 int32_t qfr_checkedCount(int64_t factor, int64_t otherFactor);

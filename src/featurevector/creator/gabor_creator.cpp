@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gabor/phase_math.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/float_vec.h"
 
@@ -36,7 +37,7 @@ void copyCoefficients(const kgc_APhHomCueArr& jets, qfr_CmplVecDataType type, kt
     for (int32_t i = 0; i < count; ++i) out[i * step] = coefficients[i].abs;
   if (phases)
     for (int32_t i = 0; i < count; ++i)
-      out[firstPhase + i * step] = qfr_radians(coefficients[i].phase);
+      out[firstPhase + i * step] = float(kgc_phaseResidue(coefficients[i].phase.value));
 }
 
 }  // namespace

@@ -3,13 +3,13 @@
 #include <cmath>
 #include <numbers>
 
+#include "gabor/phase_math.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/float_vec.h"
 
 KBS_CLASS(qfr_GradPhaseFeatureVectorCreator, qfr_JetCreator);
 
 static constexpr double fullTurn = 2 * std::numbers::pi;
-static constexpr double phaseUnitsPerRadian = 10430.378350470453;
 
 float qfr_GradPhaseFeatureVectorCreator::create(const kim_Image& image,
                                                 const kgp_SpatialGraph& graph, kts_FloatVec& out) {
@@ -80,9 +80,9 @@ float* qfr_GradPhaseFeatureVectorCreator::writeDifferences(int32_t from, int32_t
     const int32_t kernel = mirrored ? (directions - i) % directions : i;
     const kts_Float2DVec& wave = jets.bank().kArr[kernel];  // its y points upwards
     const float advance = wave.x * step.x + wave.y * -step.y;
-    const auto predicted = uint16_t(krt_roundToInt32(advance * phaseUnitsPerRadian));
+    const int32_t predicted = kgc_phaseFromRadians(advance);
     const int32_t measured = jets.row(to)[kernel].phase.value - jets.row(from)[kernel].phase.value;
-    out[i] = qfr_radians(kbs_Phase(uint16_t(measured - predicted)));
+    out[i] = float(kgc_phaseResidue(uint32_t(measured - predicted)));
   }
   if (mirrored) out[0] = -out[0];
   return out + directions;

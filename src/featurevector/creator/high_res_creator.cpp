@@ -5,6 +5,7 @@
 
 #include "kernel/basic/dot_product.h"
 #include "kernel/runtime/object_class.h"
+#include "tensor/vec_utils.h"
 
 KBS_CLASS(qfr_HighResFeatureVectorCreator, qfr_FeatureVectorCreator);
 
@@ -63,10 +64,9 @@ void qfr_HighResFeatureVectorCreator::normalise(const kim_ByteImage& picture,
 float qfr_HighResFeatureVectorCreator::confidence(kts_FloatVec profile) const {
   if (profile.size() == 0) return 1;
   profile.normalize();
-  const float* stored = frqProfileVec.data();
-  const float length = std::sqrt(kbs_dotProductFloat(stored, stored, profile.size()));
-  const float cosine =
-      length > 0 ? kbs_dotProductFloat(profile.data(), stored, profile.size()) / length : 0;
+  const float product = kbs_dotProductFloat(profile.data(), frqProfileVec.data(), profile.size());
+  const float storedLength = kts_length(frqProfileVec);
+  const float cosine = storedLength > 0 ? product / storedLength : 0;
   return float(1 / (std::exp(double(-cosine * confFermiFactor)) + 1));
 }
 

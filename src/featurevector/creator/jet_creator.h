@@ -30,8 +30,3 @@ class qfr_JetCreator : public qfr_FeatureVectorCreator {
   }
   void requireParametricBank() const;
 };
-
-// From -pi up to pi.
-inline float qfr_radians(kbs_Phase phase) {
-  return float(int16_t(phase.value) * (2 * 3.141592653589793 / 65536));
-}

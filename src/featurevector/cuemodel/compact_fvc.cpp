@@ -6,15 +6,13 @@
 #include <numeric>
 
 #include "detector/pose_geometry.h"
-#include "featurevector/creator/face_normalisation.h"
 #include "featurevector/cuemodel/surface_jet.h"
 #include "image/preprocess/hist_equalization.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qfv_CompactFvc, qfv_CueModelFvc);
 
-// The pixels that the kernels of all sites cover. Fatal when there is no site or no end to a
-// kernel.
+// The pixels that the kernels of all sites cover. Fatal without sites or for an infinite kernel.
 static kts_IntRect kernelRectangle(const qfv_CueModel& sites, const kts_Float3DAlt& pose,
                                    float scale) {
   kts_Float2DVec min(FLT_MAX, FLT_MAX), max(-FLT_MAX, -FLT_MAX);
@@ -71,8 +69,8 @@ void qfv_CompactFvc::cutOutFace(const kim_ByteImage& picture, kgp_SpatialGraph l
   krt_require(factor >= 1);
 
   if (factor == 1) {
-    face.image.setSize(qfr_imageSide(float(section.width())),
-                       qfr_imageSide(float(section.height())));
+    // The section is not clipped to the picture, so only this bounds the size of the work image.
+    for (int32_t side : {section.width(), section.height()}) krt_require(side >= 0 && side < 32768);
     face.image.assignSection(picture, section);
   } else {
     section.intersect(section, kts_IntRect(0, 0, picture.width(), picture.height()));

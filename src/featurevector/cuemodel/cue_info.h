@@ -15,7 +15,7 @@ struct qfv_CueParam {
   float sigma = 0;         // the envelope has a deviation of sigma / k
   float radius = 0;        // half the side of a patch
   float ang = 0;           // the first orientation, in degrees
-  float axp = 0;           // the orientations cover half a circle, halved so many times
+  float axp = 0;           // the orientations span pi * 0.5^axp
   int32_t levels = 0;
   // The number of orientations. A negative one makes them run backwards, and mirrors a patch.
   int32_t spin = 0;

@@ -20,6 +20,16 @@ static kts_Float3DMat tiltAndPan(kts_Float3DMat matrix) {
   return qde_rotationFromAngles({angles.x, angles.y, 0}, qde_PAN_FIRST);
 }
 
+// The first of two exponential weights over their sum.
+static float shareOfPair(double exponent, double partnerExponent) {
+  const float weight = float(std::exp(exponent));
+  const float total = weight + float(std::exp(partnerExponent));
+  if (total > 0 && std::isfinite(total)) return weight / total;
+  // The weights overflow or vanish in float, or the pose is NaN. The vector must stay finite.
+  const double lead = exponent - partnerExponent;
+  return std::isnan(lead) ? 0.5f : float(1 / (1 + std::exp(-lead)));
+}
+
 int32_t qfv_CueModelFvc::valueCount(int32_t i) const {
   return cueModelRef.as<qfv_CueModel>().valueCount(i);
 }
@@ -90,12 +100,13 @@ void qfv_MirroredSitesFvc::normalisePose(const kim_ByteImage& picture,
 
 void qfv_MirroredSitesFvc::appendPair(const qfv_CueInfo& site, const qfv_CueInfo& mirrored,
                                       kts_FloatVec& out) {
-  const auto weightOf = [&](const qfv_CueInfo& one) {
-    return float(std::exp(double(qfv_facingCamera(one, work_->face.pose)) * weightExp));
+  const qfv_PosedFace& face = work_->face;
+  const auto append = [&](const qfv_CueInfo& one, const qfv_CueInfo& partner) {
+    const double exponent = double(qfv_facingCamera(one, face.pose)) * weightExp;
+    const double partnerExponent = double(qfv_facingCamera(partner, face.pose)) * weightExp;
+    describe(one, face, work_->siteVec);
+    out.append(work_->siteVec *= shareOfPair(exponent, partnerExponent));
   };
-  const float total = weightOf(site) + weightOf(mirrored);
-  for (const qfv_CueInfo* one : {&site, &mirrored}) {
-    describe(*one, work_->face, work_->siteVec);
-    out.append(work_->siteVec *= weightOf(*one) / total);
-  }
+  append(site, mirrored);
+  append(mirrored, site);
 }

@@ -9,6 +9,10 @@
 class qfv_CueModel : public kbs_ObjectImpl<qfv_CueModel, kbs_Object> {
  public:
   bool operator==(const kbs_Object& other) const override;  // any other cue model
+  qfv_CueModel& assign(const qfv_CueModel& other) {         // as `copy`
+    copy(other);
+    return *this;
+  }
 
   virtual int32_t size() const = 0;
   // Site i, sharing its maps with the model: they may be large, and they keep prepared tables.

@@ -22,7 +22,7 @@ KBS_CLASS(qfv_Gabor, kbs_Object);
 namespace {
 
 constexpr double phaseUnitsPerRadian = 10430.378;  // a full turn is 65536
-constexpr int32_t subPixels = 64;                  // the units of the disc to a pixel
+constexpr int32_t subPixels = 64;                  // the disc is tested in 1/64 pixel
 constexpr int32_t mostLanes = 8;
 
 // The columns, or the rows, of the window around the disc.
@@ -46,15 +46,15 @@ struct Axis {
 
   int32_t first;
   int32_t count;
-  float offset;  // of the first pixel's centre
-  int32_t discOffset;
+  float offset;        // from the point to the first pixel's centre
+  int32_t discOffset;  // the same in sub-pixels
   uint32_t phaseStep = 0;
   const int16_t* weights = nullptr;
 };
 
 struct Kernel {
   Axis x, y;
-  int64_t discSquare = 0;  // of its radius
+  int64_t discSquare = 0;  // the squared radius of the disc, in sub-pixels
   uint32_t firstPhase = 0;
   const uint32_t* waves = nullptr;
 
@@ -135,7 +135,7 @@ struct Strip {
 
   int32_t firstColumn;
   typename L::Ints weights;
-  typename L::Ints rests;  // what the columns leave of the disc's square for the rows
+  typename L::Ints rests;  // the squared radius less each column's squared distance
   int32_t largestRest = 0;
 };
 

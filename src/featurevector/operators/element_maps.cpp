@@ -29,7 +29,7 @@ float meanAngle(float a, float b) {
   return mean < 0 ? mean + std::numbers::pi_v<float> : mean - std::numbers::pi_v<float>;
 }
 
-// Of so many variables, up to a degree: the binomial coefficient of their sum over the degree.
+// The number of monomials up to a degree, which is (variables + degree) choose degree.
 int32_t monomialCount(int32_t variables, int32_t degree) {
   int64_t count = 1;
   for (int64_t k = 1; k <= degree; ++k) {

@@ -1,4 +1,4 @@
-// The small maps of which model files put together the way from features to a template.
+// The small maps that model files combine to turn raw features into the vector of a template.
 //
 // Most of them exist under two names, qop_ and qqc_. Such twins share an unregistered base, but
 // neither is a kind of the other.

@@ -23,9 +23,9 @@ class qop_Fourier32ImgVecMap : public kbs_ObjectImpl<qop_Fourier32ImgVecMap, kim
     int32_t weight;  // the square of four times its radius
   };
   struct Band {
-    float fMin = 0, fMax = 0;  // what has been selected
+    float fMin = 0, fMax = 0;  // the limits for which the frequencies were selected
     std::vector<Frequency> frequencies;
-    int32_t firstX = 0, endX = 0;
+    int32_t firstX = 0, endX = 0;  // the columns of the spectrum that hold them
   };
 
   const Band& band() const;

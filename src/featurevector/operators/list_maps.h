@@ -14,8 +14,8 @@ class qop_ListMap : public kts_VectorMap {
   void fields(kbs_FieldIo& io);
 
  protected:
-  kbs_Scratch<kts_FloatVec> result_;  // so far
-  kbs_Scratch<kts_FloatVec> step_;    // what the map at work gives
+  kbs_Scratch<kts_FloatVec> result_;  // the output of the members that have run
+  kbs_Scratch<kts_FloatVec> step_;    // the output of the running member
 };
 
 // Applies the maps one after another. Without any, the input passes unchanged.

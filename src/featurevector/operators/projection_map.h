@@ -7,8 +7,7 @@
 
 class qop_ProjectionMap : public kts_VectorMap {
  public:
-  // A kts_FloatMat or kts_CompactMat whose rows are the basis; nothing checks their lengths or
-  // angles.
+  // A kts_FloatMat or kts_CompactMat. Its rows are the basis, and need not be orthonormal.
   kbs_ObjectRef subSpace;
   // True gives the dot product with each row. False gives the residual, and needs rows that are as
   // long as the input.

@@ -239,6 +239,13 @@ TEST(Creators, NeedAGreyPictureAndAReferenceWithTwoEyes) {
   expectRefusals<qfr_HighResFeatureVectorCreator>();
 }
 
+TEST(Creators, AreAssignedThroughTheInterfaceFromTheirOwnKindOnly) {
+  qfr_GradPhaseFeatureVectorCreator target;
+  qfr_FeatureVectorCreator& creator = target;
+  EXPECT_EQ(written(creator.assign(phaseRings())), written(phaseRings()));
+  EXPECT_FATAL(creator.assign(qfr_GaborFeatureVectorCreator()));
+}
+
 TEST(Creators, ReadTheirOldestForms) {
   const std::string bank = "gabor param = " + written(phaseRings().gaborParam);
   const std::pair<std::string, const char*> forms[] = {

@@ -14,6 +14,7 @@
 #include "support/make_vec.h"
 #include "support/stream_forms.h"
 #include "tensor/scalar_map.h"
+#include "tensor/vec_utils.h"
 
 namespace {
 
@@ -47,8 +48,6 @@ Creator onHalfFace() {
   if constexpr (requires { creator.border; }) creator.border = 25;
   return creator;
 }
-
-float lengthOf(const kts_FloatVec& vec) { return std::sqrt(dot(vec, vec)); }
 
 TEST(CueInfo, IsOneLineOfText) {
   qfv_CueInfo plain, mapped;
@@ -147,14 +146,27 @@ TEST(AdvancedFvc, FavoursTheSideThatFacesTheCamera) {
   auto creator = onHalfFace<qfv_AdvancedFvc>();
   const kts_FloatVec vec = scene.features(creator);
   ASSERT_EQ(vec.size(), 8 * 12);
-  EXPECT_NEAR(lengthOf(vec.subVec(12, 0)), 0.5, 1e-4);
+  EXPECT_NEAR(kts_length(vec.subVec(12, 0)), 0.5, 1e-4);
 
   // The sides of the nose are turned by 15 and by 75 degrees; a nose that points right shows its
   // left.
   const float better = 1 / (1 + std::exp(std::cos(qfv_radians(75)) - std::cos(qfv_radians(15))));
   const bool leftShows = scene.landmarks.node(2).position.x > 224;
-  EXPECT_NEAR(lengthOf(vec.subVec(12, leftShows ? 48 : 60)), better, 0.01);
-  EXPECT_NEAR(lengthOf(vec.subVec(12, leftShows ? 60 : 48)), 1 - better, 0.01);
+  EXPECT_NEAR(kts_length(vec.subVec(12, leftShows ? 48 : 60)), better, 0.01);
+  EXPECT_NEAR(kts_length(vec.subVec(12, leftShows ? 60 : 48)), 1 - better, 0.01);
+
+  // Weights beyond the range of float give all to the better side.
+  creator.weightExp = 200;
+  const kts_FloatVec steep = scene.features(creator);
+  EXPECT_NEAR(kts_length(steep.subVec(12, 0)), 0.5, 0.01);
+  EXPECT_NEAR(kts_length(steep.subVec(12, leftShows ? 48 : 60)), 1, 1e-4);
+}
+
+TEST(AdvancedFvc, ALandmarkThatIsNaNDoesNotReachTheVector) {
+  FaceScene scene(knownFaces[0]);
+  scene.landmarks.node(2).position.x = NAN;
+  auto creator = onHalfFace<qfv_AdvancedFvc>();
+  EXPECT_TRUE(std::isfinite(kts_length(scene.features(creator))));
 }
 
 TEST(CompactFvc, RecognisesAFaceAlsoWhenItIsShrunk) {
@@ -171,13 +183,13 @@ TEST(CompactFvc, WeightsJetsByTheirSurface) {
   scene.landmarks = referenceFace();
   scene.landmarks.translate2D({224, 102}, kgp_ALL_NODES);
   auto creator = onHalfFace<qfv_CompactFvc>();
-  EXPECT_NEAR(lengthOf(scene.features(creator)), 0, 1e-5);
+  EXPECT_NEAR(kts_length(scene.features(creator)), 0, 1e-5);
   creator.maxDepthAngle = 60;
   creator.weightInfluence = 0.8f;
   const kts_FloatVec vec = scene.features(creator);
   ASSERT_EQ(vec.size(), 4 * 12);
-  EXPECT_NEAR(lengthOf(vec.subVec(12, 0)), 0.5 * 0.8 + 0.2, 1e-3);
-  EXPECT_NEAR(lengthOf(vec.subVec(12, 24)), (std::sqrt(0.5) - 0.5) * 0.8 + 0.2, 1e-3);
+  EXPECT_NEAR(kts_length(vec.subVec(12, 0)), 0.5 * 0.8 + 0.2, 1e-3);
+  EXPECT_NEAR(kts_length(vec.subVec(12, 24)), (std::sqrt(0.5) - 0.5) * 0.8 + 0.2, 1e-3);
 }
 
 TEST(PatchFvc, RecognisesAFace) {
@@ -216,7 +228,7 @@ TEST(CueModelCreators, SurviveAFaceOutsideThePicture) {
   creator.histEqualization = true;
   creator.weightInfluence = 0;
   creator.eyeDistance = 25;
-  EXPECT_EQ(lengthOf(scene.features(creator)), 0);
+  EXPECT_EQ(kts_length(scene.features(creator)), 0);
 }
 
 class ReferenceFrame : public qde_ImageTrafo {
