@@ -35,6 +35,18 @@ BENCHMARK(detector)
     ->Arg(krt_AVX512)
     ->Unit(benchmark::kMillisecond);
 
+// The rate of pixels must not depend on the width.
+void pictureSize(benchmark::State& state) {
+  const int32_t width = int32_t(state.range(0));
+  const kim_ByteImage noise = noisePicture(width, width * 3 / 4);
+  const kbs_ObjectRef object = objectFrom(model().text());
+  kts_Float3DVecArr windows;
+  kbs_FloatArr activities;
+  for (auto _ : state) object.as<qbf_Detector>().detect(noise, windows, activities);
+  state.SetItemsProcessed(state.iterations() * noise.size());
+}
+BENCHMARK(pictureSize)->ArgName("width")->Arg(320)->Arg(1280)->Unit(benchmark::kMillisecond);
+
 void windowByWindow(benchmark::State& state) {
   const kbs_ObjectRef feature = objectFrom(model().feature);
   qbf_Scanner scanner;

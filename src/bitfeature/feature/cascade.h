@@ -20,7 +20,7 @@ class qbf_StagedFeature : public qbf_Feature {
 
   float activity(const uint32_t* words) const final;
   void activities(const qbf_Windows& windows, float* out) const final;
-  // The same as if there were no more than so many stages.
+  // The scores of a cascade that ends after `stageLimit` stages.
   float activity(const uint32_t* words, int32_t stageLimit) const;
   void activities(const qbf_Windows& windows, int32_t stageLimit, float* out) const;
 

@@ -7,11 +7,8 @@
 
 #include "kernel/basic/int_arr.h"
 
-template <class Word>
-class qbf_Columns;
-
-// How many positions a window has for a block. Fatal when it has a step, but a height that no word
-// can hold.
+// The positions that a window has for a block. Unless the window is narrower than the block, a
+// height above 32 or below the block's height - 1 is fatal.
 struct qbf_DenseGrid {
   qbf_DenseGrid() = default;
   qbf_DenseGrid(int32_t width, int32_t height, int32_t blockWidth, int32_t blockHeight);

@@ -8,7 +8,7 @@
 
 // No feature reads more columns than this.
 inline constexpr int32_t qbf_MAX_COLUMNS = 257;
-// Features read so many windows at once, so as many words must be readable behind the last one.
+// A vector holds up to this many windows, so as many words must be readable behind the last one.
 inline constexpr int32_t qbf_MAX_LANES = 16;
 
 // Column c of window i is words[c * columnStride + i]. The neighbouring windows of a row share

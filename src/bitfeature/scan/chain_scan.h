@@ -31,8 +31,9 @@ class qbf_ChainScan {
   int32_t verify(const kim_ByteImage& image, const kts_Float3DVecArr& given);
 
  protected:
-  // The last word of `detect` on a scale: it may confirm the candidates once more, and tells what
-  // the best window scores as a guess if none is left. By default that is chainScore.
+  // `detect` calls this at each scale after the chain. An override may `confirm` the candidates
+  // once more. It returns the score of the scale's best guess, which counts if no candidate is
+  // left.
   virtual float finishScale() { return chainScore(); }
 
   // Keeps the candidates that `rate` gives more than 0, and averages that into their activities.

@@ -1,13 +1,13 @@
 #include "bitfeature/scan/pre_filter.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "kernel/runtime/wide.h"
 
 namespace {
 
 constexpr int32_t tapCount = 5;
+constexpr int32_t stripWidth = 1024;
 
 struct Taps {
   const uint8_t* at[tapCount];
@@ -34,27 +34,30 @@ void filterRow(const uint8_t* row, int32_t width, uint8_t* out) {
   out[width - 1] = out[width - 2] = out[width - 3];
 }
 
+// Filters down the columns in place, from copies of the five rows under the taps. They fit on the
+// stack because a strip is at most stripWidth pixels wide.
+void filterStrip(uint8_t* pixels, int32_t width, int32_t height, int32_t stride) {
+  uint8_t copies[tapCount][stripWidth];
+  const auto copy = [&](int32_t y) { return copies[y % tapCount]; };
+  const auto row = [=](int32_t y) { return pixels + int64_t(y) * stride; };
+  for (int32_t y = 0; y < height; ++y) {
+    std::copy_n(row(y), width, copy(y));
+    if (y < tapCount - 1) continue;
+    filter({copy(y - 4), copy(y - 3), copy(y - 2), copy(y - 1), copy(y)}, width, row(y - 2));
+  }
+  for (const int32_t y : {0, 1}) {
+    std::copy_n(row(2), width, row(y));
+    std::copy_n(row(height - 3), width, row(height - 1 - y));
+  }
+}
+
 }  // namespace
 
 void qbf_preFilter(const uint8_t* source, int32_t width, int32_t height, int32_t stride,
                    uint8_t* destination) {
-  const auto in = [=](int32_t y) { return source + int64_t(y) * stride; };
-  const auto out = [=](int32_t y) { return destination + int64_t(y) * stride; };
-  if (height < tapCount) {
-    for (int32_t y = 0; y < height; ++y) filterRow(in(y), width, out(y));
-    return;
-  }
-
-  std::vector<uint8_t> lastRows(size_t(width) * tapCount);
-  const auto across = [&](int32_t y) { return lastRows.data() + int64_t(y % tapCount) * width; };
-  for (int32_t y = 0; y < height; ++y) {
-    filterRow(in(y), width, across(y));
-    if (y < tapCount - 1) continue;
-    filter({across(y - 4), across(y - 3), across(y - 2), across(y - 1), across(y)}, width,
-           out(y - 2));
-  }
-  for (const int32_t y : {0, 1}) {
-    std::copy_n(out(2), width, out(y));
-    std::copy_n(out(height - 3), width, out(height - 1 - y));
-  }
+  for (int64_t y = 0; y < height; ++y)
+    filterRow(source + y * stride, width, destination + y * stride);
+  if (height < tapCount) return;
+  for (int64_t x = 0; x < width; x += stripWidth)
+    filterStrip(destination + x, std::min(width - int32_t(x), stripWidth), height, stride);
 }

@@ -62,7 +62,8 @@ void qbf_PyramidScanner::enterScale(float scale) {
 void qbf_PyramidScanner::buildBitImage() {
   const kim_ByteImage& octave = pyramid().octaveImage();
   krt_require(octave.size() > 0);
-  // Where the step divides a side, this is one more than there are samples.
+  // The box is tested against the number of steps, which exceeds the number of samples by one when
+  // the step divides the side.
   const auto steps = [&](int32_t side) { return int64_t(side) * 65536 / pyramid().step(); };
   bitParam_.requireRoom(steps(octave.width()), steps(octave.height()));
   cursor().build({pyramid().width(), pyramid().height()},

@@ -36,7 +36,7 @@ class qbf_PyramidScanner : public kbs_Object {
   void setRegionAround(int32_t index, int32_t width, int32_t height);
 
   bool nextPosition(int32_t stride) { return cursor().next(patchSize(), stride); }
-  // Admits the last column that the window fits, but the last such row only when it stands there.
+  // False unless the window fits the bit image and, when it changes rows, leaves a row below it.
   // Fatal unless the region is the whole bit image.
   bool setPosition(int32_t x, int32_t y);
 

@@ -20,8 +20,8 @@ struct qbf_ScanSettings {
   kbs_ObjectRef refGraph;  // the landmarks of a window at scale 1
   int32_t refId1 = 0;      // the nodes whose distance is the size of a face
   int32_t refId2 = 1;
-  // From a stride of 2 on, a grid of windows is tried first, with so many stages of the first
-  // feature. Each hit then moves to the best window next to it.
+  // From a stride of 2 on, a grid of windows is tried first, with preScanLevel stages of the
+  // first feature. Each hit then moves to the best window next to it.
   int32_t preScanStride = 1;
   int32_t preScanLevel = 0;
   bool preFilter = false;

@@ -121,6 +121,15 @@ TYPED_TEST(BitLandmarks, ConfidenceCountsTheNodesThatWereFound) {
   EXPECT_EQ(expectLocated(detector, flatPicture(1, 1), reference, {}), 0);
 }
 
+TYPED_TEST(BitLandmarks, CopyingAModelLeavesTheLastActivitiesAlone) {
+  TypeParam detector = detectorFor<TypeParam>();
+  expectLocated(detector, picture(), reference, planted);
+  TypeParam unused = detector;
+  EXPECT_EQ(unused.nodeActivities().size(), 0);
+  detector.copy(unused);
+  EXPECT_EQ(detector.nodeActivities().size(), 5);
+}
+
 TYPED_TEST(BitLandmarks, WithoutRoomOrNodesTheGraphStaysWhereItIs) {
   TypeParam detector = detectorFor<TypeParam>();
   detector.scanWidth = 1000000;

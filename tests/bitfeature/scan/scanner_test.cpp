@@ -182,7 +182,7 @@ TEST(PreFilter, FiltersEachDirectionThatHasFivePixels) {
         6 * pixel(at) + 2 * (pixel(at - 1) + pixel(at + 1)) - pixel(at - 2) - pixel(at + 2);
     return std::clamp(sum >> 3, 0, 255);
   };
-  for (const kts_Int2DVec size : {kts_Int2DVec(70, 11), {5, 5}, {4, 9}, {9, 4}, {1, 1}}) {
+  for (const kts_Int2DVec size : {kts_Int2DVec(2070, 11), {5, 5}, {4, 9}, {9, 4}, {1, 1}}) {
     const kim_ByteImage picture = noisePicture(size.x, size.y);
     kim_ByteImage out(size.x, size.y);
     qbf_preFilter(picture.data(), size.x, size.y, size.x, out.data());
