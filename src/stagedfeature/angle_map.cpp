@@ -14,24 +14,30 @@ struct Anchor {
   float output;
 };
 
+template <class Share>
 float interpolate(Anchor from, Anchor to, float input) {
   if (from.input == to.input) return from.output;
   const float t = (input - from.input) / (to.input - from.input);
-  return float(from.output * (1.0 - t) + to.output * t);
+  return float(from.output * (1.0 - t) + Share(to.output) * t);
 }
 
 }  // namespace
 
-float AngleMap::map(float angle) const {
+template <class Share>
+float AngleMap::mapAngle(float angle) const {
   if (srcArr.size() == 0) return angle;
   const float magnitude = std::fabs(angle);
   int32_t next = 0;
   while (next < srcArr.size() && !(srcArr[next] > magnitude)) ++next;
   const Anchor from = next > 0 ? Anchor{srcArr[next - 1], dstArr[next - 1]} : Anchor{0, 0};
   const Anchor to = next < srcArr.size() ? Anchor{srcArr[next], dstArr[next]} : Anchor{90, 90};
-  const float mapped = interpolate(from, to, magnitude);
+  const float mapped = interpolate<Share>(from, to, magnitude);
   return angle > 0 ? mapped : -mapped;
 }
+
+float qcf_AngleMap::map(float angle) const { return mapAngle<float>(angle); }
+
+float qlf_AngleMap::map(float angle) const { return mapAngle<double>(angle); }
 
 void AngleMap::mapFields(kbs_FieldIo& io) {
   io.bareVersion(100);

@@ -9,10 +9,11 @@ class AngleMap : public kbs_Object {
   kbs_FloatArr srcArr;  // the anchors' inputs in degrees, ascending
   kbs_FloatArr dstArr;  // their outputs
 
-  // Without anchors every angle stays as it is. Beyond 90 the last segment is extended.
-  float map(float angle) const;
-
  protected:
+  // Without anchors every angle stays as it is. Beyond 90 the last segment is extended. The twins
+  // differ in one rounding: the share of a segment's end point is computed as a `Share`.
+  template <class Share>
+  float mapAngle(float angle) const;
   void mapFields(kbs_FieldIo& io);
 
  private:
@@ -21,10 +22,14 @@ class AngleMap : public kbs_Object {
 
 class qcf_AngleMap : public kbs_ObjectImpl<qcf_AngleMap, AngleMap> {
  public:
+  float map(float angle) const;
+
   void fields(kbs_FieldIo& io) { mapFields(io); }
 };
 
 class qlf_AngleMap : public kbs_ObjectImpl<qlf_AngleMap, AngleMap> {
  public:
+  float map(float angle) const;
+
   void fields(kbs_FieldIo& io) { mapFields(io); }
 };

@@ -34,7 +34,7 @@ class StagedDetector : public qde_Detector {
   // Makes the detector derive its channels and limits anew before the next picture.
   virtual void unprepare() = 0;
 
-  static int32_t wholeSensitivity(float value);
+  static int32_t wholeSensitivity(float value);  // rounded and limited; NaN counts as 0
 
   template <class Map>
   void mapAngles(qde_DetInfo& face) const {

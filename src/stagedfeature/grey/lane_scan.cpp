@@ -49,7 +49,8 @@ int32_t LaneScan::scanBand(const ScanPyramid& pyramid, const ScanGrid& grid, int
   }
   for (const MainChannel& channel : main_) answerRequests(channel);
   report(pyramid, sink);
-  return lastY - (lastY - firstY) % grid.step + grid.step;
+  const int32_t lastGridRow = lastY - (lastY - firstY) % grid.step;
+  return lastGridRow + grid.step;
 }
 
 bool LaneScan::hasRoom(int32_t x, int32_t y, Footprint footprint) const {
@@ -60,8 +61,8 @@ bool LaneScan::hasRoom(int32_t x, int32_t y, Footprint footprint) const {
 void LaneScan::listGridPoints(const ScanGrid& grid, int32_t firstY, int32_t lastY) {
   band_.startRuns(gridPoints_);
   const int32_t lanes = gridPoints_.lanes();
-  uint32_t onGrid = 0;
-  int32_t runStep = 0;
+  uint32_t onGrid = 0;  // the lanes of a run that are grid points, if its first one is
+  int32_t runStep = 0;  // from there to the first grid point beyond the run
   for (; runStep < lanes; runStep += grid.step) onGrid |= 1u << runStep;
 
   for (int32_t y = firstY; y <= lastY; y += grid.step) {

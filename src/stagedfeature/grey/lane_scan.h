@@ -27,7 +27,7 @@ class LaneScan {
   };
   struct MainChannel {
     RectLanes cascade;
-    krt_TmplArr<int32_t> requests;
+    krt_TmplArr<int32_t> requests;  // indices into requests_
   };
   struct PreHit {
     int32_t window;

@@ -50,7 +50,8 @@ Stage layOut(std::span<const qlf_CompactRectData> records, float threshold) {
   return stage;
 }
 
-// The sums of the windows from `corner` on, converted as unsigned numbers are.
+// The sums of the windows from `corner` on. Only signed lanes convert to float quickly, so the two
+// halves of a sum are converted apart; adding them rounds once, as the unsigned conversion does.
 template <class L>
 KRT_INLINE typename L::Floats windowSums(const uint32_t* corner, const qlf_Patch& patch) {
   using Ints = typename L::Ints;
@@ -70,6 +71,7 @@ KRT_INLINE typename L::Ints norms(const typename L::Floats& variance) {
   Floats invDev;
   for (int32_t lane = 0; lane < L::count; ++lane) invDev[lane] = inverseDeviation(variance[lane]);
   Floats norm = variance > 0 ? invDev * rectNormScale : Floats();
+  // Adding 2^23 rounds to a whole number. Beyond int32 the result is that of krt_roundToInt32.
   norm = norm < wholeFromHere ? norm + wholeFromHere - wholeFromHere : norm;
   norm = norm < beyondInt32 ? norm : Floats() - beyondInt32;
   return __builtin_convertvector(norm, typename L::Ints);

@@ -10,7 +10,7 @@
 class WindowRuns {
  public:
   struct Run {
-    int32_t first;   // always one of the set
+    int32_t first;   // After `add` and `regroup` this window is alive.
     uint32_t alive;  // Bit i stands for window first + i.
   };
 

@@ -136,7 +136,7 @@ class ScriptedFinder : public testing::Test {
       detector->script.append({{100 * activity, 0, 1}, activity, 0, 0, 0, 0, 1});
   }
 
-  ScriptedDetector* detector = new ScriptedDetector;  // The finder owns it.
+  const krt_TmplPtr<ScriptedDetector> detector = krt_new<ScriptedDetector>();
   qfr_QdeFaceFinder finder;
   kpi_CommonDCR record;
 };

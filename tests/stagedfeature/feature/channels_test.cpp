@@ -80,6 +80,15 @@ TEST(AngleMap, InterpolatesBetweenAnchors) {
   EXPECT_FATAL(readFrom(written(map), map));
 }
 
+TEST(AngleMap, TwinsDifferInTheLastBit) {
+  qcf_AngleMap colour;
+  qlf_AngleMap grey;
+  readFrom("qcf_AngleMap 1.00 anchor list: 30 -> 20 60 -> 55 end_of_list", colour);
+  readFrom("qlf_AngleMap 1.00 anchor list: 30 -> 20 60 -> 55 end_of_list", grey);
+  EXPECT_EQ(colour.map(41), 32.8333359f);
+  EXPECT_EQ(grey.map(41), 32.8333321f);
+}
+
 TEST_F(Channels, ASequenceActsAsOneCascade) {
   qlf_Sequence sequence;
   EXPECT_EQ(sequence.evaluate(patch), Verdict::rejected);

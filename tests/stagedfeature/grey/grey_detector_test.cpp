@@ -1,6 +1,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "detector/local_detector.h"
 #include "stagedfeature/grey/advanced_detector.h"
 #include "stagedfeature/grey/channel_detector.h"
 #include "stagedfeature/rect_models.h"
@@ -164,6 +165,25 @@ TEST(AdvancedDetector, LeavesOutExcludedRectangles) {
   EXPECT_FATAL(detector.addObject(kts_FloatRect()));
 }
 
+TEST(AdvancedDetector, LetsItsLocalDetectorRefineTheLandmarks) {
+  struct Shifter : qde_LocalDetector {
+    float locateInGrey(const kim_ByteImage&, const kgp_SpatialGraph& start,
+                       kgp_SpatialGraph& result) override {
+      result = start;
+      result.translateAll({1, 0, 0});
+      return 0.25f;
+    }
+  };
+  auto detector = model<qlf_AdvancedDetector>();
+  detector.localDetector.object = krt_new<Shifter>();
+  kgp_SpatialGraph refined, shifted;
+  float confidence = 0;
+  detector.graphOf({{10, 20, 2}, 1, 0, 0, 0, 0, 1}, kim_ByteImage(40, 40), refined, &confidence);
+  detector.graphOf({{11, 20, 2}, 1, 0, 0, 0, 0, 1}, shifted);
+  EXPECT_EQ(written(refined), written(shifted));
+  EXPECT_EQ(confidence, 0.25f);
+}
+
 TEST(AdvancedDetector, ReadsOldVersions) {
   const auto detector = model<qlf_AdvancedDetector>(
       {{"1.02", "1.00"},
@@ -181,6 +201,15 @@ TEST(ChannelDetector, ReadsOldVersionsAndWritesTablesAsLists) {
   EXPECT_NE(text.find("tilt =      9"), std::string::npos);
   qlf_ChannelDetector again;
   expectForm(text, again);
+}
+
+TEST(ChannelDetector, OpensOnlyTheMainChannelOfTheSameIndex) {
+  // Two channels claim one pose. The square would pass the second main channel, but it passes only
+  // the first pre channel.
+  auto detector = model<qlf_ChannelDetector>(
+      {{"specs tilt = 9;", "mirrorhor;"},
+       {R"("refe rence ;", "mirrorhor;")", R"("mirrorhor; specs pan = 0;", "specs pan = 0;")"}});
+  EXPECT_TRUE(faces(detector, pictureWithSquare(0, 0, 1)).empty());
 }
 
 TEST(ChannelDetector, ChecksItsTables) {

@@ -31,8 +31,8 @@ class RandomScan {
     detector.setRange(float(from(9, 14)), 1000);
     detector.setRollRange(0, float(from(0, 1) * 90));
     detector.rollRefinement = false;
-    detector.internalSensitivity =
-        -1000000;  // No face is found, so `detect` gives the best window.
+    // No face has that many hits, so `detect` gives the best window.
+    detector.internalSensitivity = -1000000;
     for (int32_t i = from(0, 2); i > 0; --i) addChannel(detector.preChannels, step);
     for (int32_t i = from(1, 2); i > 0; --i) addChannel(detector.mainChannels, step);
     for (int32_t i = from(0, 2); i > 0; --i) {
