@@ -2,7 +2,7 @@
 // window by window and the bit images alone. The first of ten stages rejects nine windows in ten.
 #include <benchmark/benchmark.h>
 
-#include "../tests/bitfeature/scan/plain_scan.h"
+#include "bitfeature/scan/plain_scan.h"
 #include "bitfeature/scan/scan_detector.h"
 #include "kernel/runtime/wide.h"
 

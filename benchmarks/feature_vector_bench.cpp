@@ -3,21 +3,13 @@
 #include <benchmark/benchmark.h>
 #include <idrel/face.h>
 
-#include <random>
-
-#include "../tests/featurevector/cuemodel/plain_gabor.h"
+#include "featurevector/cuemodel/plain_gabor.h"
 #include "gabor/fft2d.h"
 #include "kernel/runtime/wide.h"
-
-static kim_ByteImage noise(int32_t side) {
-  std::mt19937 random(1);
-  kim_ByteImage image(side, side);
-  std::generate_n(image.data(), image.size(), [&] { return uint8_t(random()); });
-  return image;
-}
+#include "support/pictures.h"
 
 static void fourTransforms(benchmark::State& state) {
-  const kim_ByteImage image = noise(512);
+  const kim_ByteImage image = noisePicture(512, 512);
   kim_ComplexImage spectrum;
   kgc_Fft2D fft;
   for (auto _ : state)
@@ -42,7 +34,7 @@ BENCHMARK(oneTemplate)->Unit(benchmark::kMicrosecond);
 // Five levels of eight directions, on discs that are 14 to 56 pixels in radius.
 template <auto response>
 static void jet(benchmark::State& state) {
-  const kim_ByteImage image = noise(160);
+  const kim_ByteImage image = noisePicture(160, 160);
   qfv_Gabor tables;
   tables.init();
   std::vector<kts_Float2DVec> waves;

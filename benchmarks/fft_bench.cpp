@@ -3,8 +3,8 @@
 
 #include <random>
 
-#include "../tests/gabor/plain_fft.h"
 #include "gabor/fft2d.h"
+#include "gabor/plain_fft.h"
 #include "image/byte_image.h"
 
 static kim_ByteImage picture(int32_t n) {

@@ -2,9 +2,9 @@
 // cascade has 12 stages and 258 weak classifiers, and each stage rejects half of its windows.
 #include <benchmark/benchmark.h>
 
-#include "../tests/patchfeature/plain_scan.h"
 #include "kernel/runtime/wide.h"
 #include "patchfeature/feature/compact_rect_feature.h"
+#include "patchfeature/scan/plain_scan.h"
 #include "patchfeature/scan/pose_feature.h"
 #include "patchfeature/scan/pyramid_sat_detector.h"
 #include "patchfeature/scan/sat_detector.h"

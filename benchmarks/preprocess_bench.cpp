@@ -8,9 +8,9 @@
 #include <random>
 #include <vector>
 
-#include "../tests/image/preprocess/plain_warp.h"
 #include "image/byte_image.h"
 #include "image/preprocess/hist_equalization.h"
+#include "image/preprocess/plain_warp.h"
 #include "image/preprocess/warp.h"
 #include "image/uv_byte_image.h"
 #include "tensor/float2d_alt.h"

@@ -1,19 +1,16 @@
 // The picture coder of pre-templates on a photograph, beside a copy of its pixels. Run it from the
 // project's root.
 #include <benchmark/benchmark.h>
-#include <idrel/face.h>
 
 #include "featurevector/pretemplate/jpv_coder.h"
-#include "pipeline/common_dcr.h"
 
 namespace {
 
 enum class Work { COPY, ENCODE, DECODE };
 
 void picture(benchmark::State& state, Work work) {
-  qmx_DCR record;
-  record.readGrayByteImage("examples/pictures/astronaut.pgm");
-  const auto& image = record.dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
+  kim_ByteImage image;
+  image.readFromFile("examples/pictures/astronaut.pgm");
   const qpt_Jpv coder;
   kbs_ByteArr coded;
   coder.encodeImage(image, coded);

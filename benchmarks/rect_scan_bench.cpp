@@ -8,20 +8,11 @@
 #include <string>
 #include <vector>
 
-#include "../tests/support/rect_models.h"
-#include "kernel/basic/object_ref.h"
-#include "kernel/runtime/mem_in_stream.h"
 #include "rectfeature/integral_image.h"
+#include "rectfeature/rect_models.h"
 #include "rectfeature/scan.h"
 
 namespace {
-
-kbs_ObjectRef readFeature(const std::string& text) {
-  ksm_MemInStream in(text.data(), text.size(), ksm_TEXT);
-  kbs_ObjectRef feature;
-  feature.read(in);
-  return feature;
-}
 
 // Blocks of several sizes, so that rectangles differ at every scale.
 kim_ByteImage picture(int32_t width, int32_t height) {
@@ -51,7 +42,7 @@ std::string randomStage(int32_t pairCount, std::mt19937& random) {
 
 // The response that this share of the windows stays below.
 float quantileOf(const std::string& stage, const kim_IntImage& integral, float share) {
-  const kbs_ObjectRef feature = readFeature(stage);
+  const kbs_ObjectRef feature = objectFrom(stage);
   kbs_FloatArr responses;
   for (int32_t y = 0; y < integral.height() - 48; y += 7)
     for (int32_t x = 0; x < integral.width() - 48; x += 7)
@@ -70,7 +61,7 @@ const krf_ScanFeature& cascade() {
       stages.push_back(randomStage(8 + 14 * i, random));
       thresholds.push_back(quantileOf(stages.back(), integral, i == 0 ? 0.9f : 0.7f));
     }
-    return readFeature(rect_models::cascade(stages, thresholds));
+    return objectFrom(rect_models::cascade(stages, thresholds));
   }();
   return made.as<krf_ScanFeature>();
 }

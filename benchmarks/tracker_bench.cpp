@@ -6,17 +6,16 @@
 #include <fstream>
 #include <sstream>
 
-#include "../tests/support/tracker_models.h"
+#include "facerec/tracker/tracker_models.h"
 #include "image/byte_image.h"
-#include "pipeline/common_dcr.h"
 #include "tensor/rect.h"
 
 namespace {
 
 kim_ByteImage groupPhotograph() {
-  qmx_DCR record;
-  record.readGrayByteImage("examples/pictures/group.pgm");
-  return record.dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
+  kim_ByteImage image;
+  image.readFromFile("examples/pictures/group.pgm");
+  return image;
 }
 
 // The picture sways by two pixels. The tracker revises four times a second and detects once; time

@@ -9,11 +9,10 @@
 #include "support/fingerprints.h"
 #include "support/found_faces.h"
 #include "support/stream_forms.h"
+#include "support/templates.h"
 #include "support/vector_levels.h"
 
 namespace {
-
-using Template = std::vector<uint32_t>;
 
 // Each of the known faces against those up to itself, as separate programs computed it.
 const std::vector<float> knownScores[] = {
@@ -45,12 +44,7 @@ class WholeRoad : public testing::TestWithParam<int32_t> {
     reader.read(bytes.data(), unsigned(bytes.size()));
   }
 
-  Template templateOf(const qmx_DCR& face) {
-    const qmx_DCR result = (face >> maker).out();
-    Template words(result.templateSize() / 4);
-    result.getTemplate(words.data(), result.templateSize());
-    return words;
-  }
+  Template templateOf(const qmx_DCR& face) { return templateIn((face >> maker).out()); }
 
   void expectKnownScores(const std::vector<Template>& templates, float tolerance) const {
     ASSERT_EQ(templates.size(), std::size(knownScores));

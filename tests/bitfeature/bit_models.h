@@ -8,16 +8,9 @@
 #include <vector>
 
 #include "bitfeature/scan/scanner.h"
-#include "kernel/basic/object_ref.h"
-#include "kernel/runtime/mem_in_stream.h"
+#include "support/model_text.h"
+#include "support/pictures.h"
 
-template <class T>
-std::string arrayText(const char* className, const std::vector<T>& values) {
-  std::ostringstream text;
-  text << className << " size = " << values.size() << " ( ";
-  for (size_t i = 0; i < values.size(); ++i) text << (i > 0 ? ", " : "") << values[i];
-  return text.str() + " )";
-}
 inline std::string arrayText(const std::vector<uint32_t>& words) {
   return arrayText("kbs_IntArr", std::vector<int32_t>(words.begin(), words.end()));
 }
@@ -27,23 +20,11 @@ inline std::string arrayText(const std::vector<int16_t>& values) {
 inline std::string arrayText(const std::vector<float>& values) {
   return arrayText("kbs_FloatArr", values);
 }
-inline std::string collectionText(const std::vector<std::string>& objects) {
-  std::string text = "kbs_ObjectArr size = " + std::to_string(objects.size()) + "\n";
-  for (const std::string& object : objects) text += "kbs_ObjectRef to " + object + "\n";
-  return text;
-}
 
 inline std::vector<uint32_t> randomWords(std::mt19937& random, int32_t count) {
   std::vector<uint32_t> words(size_t(std::max(count, 0)));
   for (uint32_t& word : words) word = uint32_t(random());
   return words;
-}
-
-inline kbs_ObjectRef objectFrom(const std::string& text) {
-  ksm_MemInStream in(text.data(), text.size(), ksm_TEXT);
-  kbs_ObjectRef object;
-  object.read(in);
-  return object;
 }
 
 inline std::string patternFeatureText(const char* className, int32_t side,
@@ -96,19 +77,6 @@ struct ScanModel {
   }
   std::string text() const { return "qbf_ScanDetector 1.04 " + fields("feature = "); }
 };
-
-inline kim_ByteImage flatPicture(int32_t width, int32_t height) {
-  kim_ByteImage picture(width, height);
-  picture.fill(128);
-  return picture;
-}
-
-inline kim_ByteImage noisePicture(int32_t width, int32_t height) {
-  std::mt19937 random(7);
-  kim_ByteImage picture(width, height);
-  for (int32_t i = 0; i < picture.size(); ++i) picture.data()[i] = uint8_t(random());
-  return picture;
-}
 
 inline constexpr int32_t patternSide = 24;
 

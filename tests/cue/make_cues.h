@@ -14,8 +14,7 @@
 #include "kernel/basic/string.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_out_stream.h"
-
-using Template = std::vector<uint32_t>;
+#include "support/templates.h"
 
 inline kvc_FloatCue floatCue(const std::vector<float>& values, int32_t format = 0) {
   kvc_FloatCue cue;
@@ -30,12 +29,6 @@ inline kvc_CompactCue compactCue(const std::vector<float>& values, int32_t bits,
   kvc_CompactCue cue;
   cue.set(floatCue(values, format), bits);
   return cue;
-}
-
-inline Template templateOf(const kvc_Cue& cue) {
-  Template words(size_t(cue.memSize()));
-  EXPECT_EQ(cue.memWrite(words.data(), int32_t(words.size())), int32_t(words.size()));
-  return words;
 }
 
 inline float relateMem(const kvc_Relator& relator, const Template& a, const Template& b) {

@@ -11,14 +11,7 @@
 #include "gabor/jet_array.h"
 #include "gabor/reduced_jet_array.h"
 #include "kernel/basic/string.h"
-
-using Template = std::vector<uint32_t>;
-
-inline Template templateOf(const kvc_Cue& cue) {
-  Template words(size_t(cue.memSize()));
-  EXPECT_EQ(cue.memWrite(words.data(), int32_t(words.size())), int32_t(words.size()));
-  return words;
-}
+#include "support/templates.h"
 
 inline kgc_GaborParam faceBank(int32_t levels = 5, int32_t directions = 8) {
   kgc_GaborParam bank;

@@ -5,14 +5,7 @@
 #include <numbers>
 #include <random>
 
-#include "image/byte_image.h"
-
-inline kim_ByteImage noise(int32_t width, int32_t height, uint32_t seed) {
-  std::mt19937 random(seed);
-  kim_ByteImage image(width, height);
-  for (int32_t i = 0; i < image.size(); ++i) image.data()[i] = uint8_t(random());
-  return image;
-}
+#include "support/pictures.h"
 
 // A texture of waves that fit the picture, the shorter the weaker, seen from (x0, y0) on.
 inline kim_ByteImage texture(int32_t side, double x0 = 0, double y0 = 0) {

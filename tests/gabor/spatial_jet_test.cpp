@@ -73,7 +73,7 @@ TEST(SpatialJet, HasTheBitsOfThePlainLoop) {
        {std::pair(64, 64), {127, 90}, {200, 33}, {40, 300}, {33, 17}}) {
     // Where lengths halve, kernels of the same size lie on different levels.
     const kgc_GaborParam bank = width % 2 == 0 ? bankOf(7, 3) : bankOf(3, 3, 1.4, 0.5);
-    const kim_PyramidalImage image = pyramidOf(noise(width, height, random()));
+    const kim_PyramidalImage image = pyramidOf(noisePicture(width, height, random()));
     kgc_SpcTrafo trafo;
     trafo.init(bank, width, 3);
     for (int point = 0; point < 40; ++point) {
@@ -130,7 +130,7 @@ TEST(SpatialKernel, FitsItsIntegers) {
 TEST(SpatialKernel, OfOnePixelAnswersNothing) {
   kgc_SpcTrafo trafo;
   trafo.init(bankOf(1, 2, 1.5, 1, 1, 0), 64, 0);
-  for (const kbs_AbsPhase& coeff : trafo.jet(5, 5, pyramidOf(noise(64, 64, 1))).coeffArr)
+  for (const kbs_AbsPhase& coeff : trafo.jet(5, 5, pyramidOf(noisePicture(64, 64, 1))).coeffArr)
     EXPECT_EQ(coeff, kbs_AbsPhase());
 }
 
@@ -146,7 +146,7 @@ TEST(SpatialKernel, RefusesWavesThatAreNone) {
 TEST(OnDemandJetImage, GoesOnBeyondItsBorders) {
   kgc_APhSpcCueImg image;
   const kgc_GaborParam bank = bankOf(4, 8);
-  image.setImage(noise(100, 75, 3), bank);
+  image.setImage(noisePicture(100, 75, 3), bank);
   EXPECT_EQ(image.width(), 100);
   EXPECT_EQ(image.height(), 75);
   const kgc_APhCue jet = image.cueAt(-3, 80);
@@ -166,7 +166,7 @@ TEST(OnDemandJetImage, GoesOnBeyondItsBorders) {
 
 TEST(OnDemandJetImage, FillsEveryKindOfJetArray) {
   kgc_APhSpcCueImg image;
-  image.setImage(noise(100, 80, 3), bankOf(5, 8));
+  image.setImage(noisePicture(100, 80, 3), bankOf(5, 8));
   kge_Cluster2D points;
   kgc_APhHomCueArr jets;
   EXPECT_EQ(image.cues(points, jets).size(), 0);

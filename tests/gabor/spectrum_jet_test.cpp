@@ -77,7 +77,7 @@ TEST(JetImages, AgreeOnASmoothPicture) {
 
 TEST(JetImages, WithoutPhasesHaveTheSameMagnitudes) {
   const kgc_GaborParam bank = bankOf(4, 4);
-  const kim_ByteImage picture = noise(64, 64, 4);
+  const kim_ByteImage picture = noisePicture(64, 64, 4);
   for (const int32_t kind : {0, 1, 2}) {
     const auto image = imageOfJets<kgc_AbsCue>(picture, bank, kind);
     const auto withPhases = imageOfJets<kgc_APhCue>(picture, bank, kind == 1 ? 1 : 0);
@@ -97,7 +97,7 @@ TEST(JetImages, WithoutPhasesHaveTheSameMagnitudes) {
 
 TEST(JetImages, RoundToTheNearestPixelAndRepeat) {
   const kgc_GaborParam bank = bankOf(4, 4);
-  const kim_ByteImage picture = noise(64, 64, 4);
+  const kim_ByteImage picture = noisePicture(64, 64, 4);
   for (const int32_t kind : {0, 1}) {
     const auto image = imageOfJets<kgc_AbsCue>(picture, bank, kind);
     const auto same = [&](float x1, float y1, float x2, float y2) {
@@ -146,7 +146,7 @@ TEST(PyramidJetImage, InterpolatesBetweenItsResponses) {
 
 TEST(DenseJetImage, MovesPhasesBetweenPixels) {
   const kgc_GaborParam bank = bankOf(2, 4);
-  const auto image = imageOfJets<kgc_APhCue>(noise(64, 64, 4), bank, 1);
+  const auto image = imageOfJets<kgc_APhCue>(noisePicture(64, 64, 4), bank, 1);
   const kgc_APhCue at = kbs_as<kgc_APhCue>(image->cueAt(0, 5));
   const auto& beside = kbs_as<kgc_APhCue>(image->cueAt(64.25f, 5));
   for (int32_t i = 0; i < at.size(); ++i) {
@@ -156,7 +156,7 @@ TEST(DenseJetImage, MovesPhasesBetweenPixels) {
 }
 
 TEST(PyramidJetImage, IsReadAsItWasWritten) {
-  const auto image = imageOfJets<kgc_APhCue>(noise(64, 64, 4), bankOf(4, 4), 0);
+  const auto image = imageOfJets<kgc_APhCue>(noisePicture(64, 64, 4), bankOf(4, 4), 0);
   kbs_String text;
   image->writeToString(text);
   kgc_APhPyrCueImg again;
@@ -184,13 +184,13 @@ TEST(PyramidJetImage, RefusesResponsesThatDoNotFit) {
 
   kgc_GaborParam increasing;
   increasing.init(2, 2, 0.5, 2, 6, 2);
-  EXPECT_FATAL(imageOfJets<kgc_APhCue>(noise(64, 64, 1), increasing, 0));
+  EXPECT_FATAL(imageOfJets<kgc_APhCue>(noisePicture(64, 64, 1), increasing, 0));
 }
 
 TEST(SpectrumTransforms, RefuseOtherPictures) {
   for (const int32_t kind : {0, 1}) {
-    EXPECT_FATAL(imageOfJets<kgc_APhCue>(noise(64, 32, 1), bankOf(1, 2), kind));
-    EXPECT_FATAL(imageOfJets<kgc_APhCue>(noise(48, 48, 1), bankOf(1, 2), kind));
+    EXPECT_FATAL(imageOfJets<kgc_APhCue>(noisePicture(64, 32, 1), bankOf(1, 2), kind));
+    EXPECT_FATAL(imageOfJets<kgc_APhCue>(noisePicture(48, 48, 1), bankOf(1, 2), kind));
   }
 }
 
@@ -202,9 +202,9 @@ TEST(SpectrumTransforms, MatchByBankAndWidth) {
   b.setBank(bankOf(2, 4));
   EXPECT_TRUE(a == b);
   kgc_APhHomCueImg image;
-  a.transform(noise(64, 64, 1), image);
+  a.transform(noisePicture(64, 64, 1), image);
   EXPECT_TRUE(a == b);
-  b.transform(noise(128, 128, 1), image);
+  b.transform(noisePicture(128, 128, 1), image);
   EXPECT_FALSE(a == b);
   EXPECT_TRUE(a == kgc_APhHomTrf(b));
 }

@@ -4,20 +4,14 @@
 #include <string>
 #include <vector>
 
-#include "image/byte_image.h"
-#include "kernel/basic/object_ref.h"
 #include "patchfeature/feature/rect_feature.h"
 #include "support/make_graph.h"
+#include "support/model_text.h"
+#include "support/pictures.h"
 #include "support/stream_forms.h"
 
 // 3 x 3 cells of 8 pixels. No turn or mirror maps the pattern onto itself.
 inline constexpr bool brightCell[3][3] = {{1, 1, 0}, {0, 1, 1}, {0, 1, 0}};
-
-inline kim_ByteImage flatPicture(int32_t width, int32_t height, uint8_t grey = 128) {
-  kim_ByteImage picture(width, height);
-  picture.fill(grey);
-  return picture;
-}
 
 // The pattern is mirrored first, and then turned clockwise.
 inline void plant(kim_ByteImage& picture, int32_t left, int32_t top, int32_t side,
@@ -47,20 +41,4 @@ inline std::string patternFeature() {
     for (int32_t bin = 0; bin < 24; ++bin) feature.actArr.append(bin < 11 ? -200 : float(bin - 10));
   }
   return written(feature);
-}
-
-inline std::string arrayOf(const std::vector<std::string>& objects) {
-  std::string text = "kbs_ObjectArr size = " + std::to_string(objects.size()) + "\n";
-  for (const std::string& object : objects) text += object + "\n";
-  return text;
-}
-
-inline std::string replaced(std::string text, const std::string& from, const std::string& to) {
-  return text.replace(text.find(from), from.size(), to);
-}
-
-inline kbs_ObjectRef readObject(const std::string& text) {
-  kbs_ObjectRef object;
-  readFrom(text, object);
-  return object;
 }

@@ -10,10 +10,11 @@
 #include "rectfeature/integral_image.h"
 #include "rectfeature/local_cascade_feature.h"
 #include "rectfeature/local_tree_feature.h"
+#include "rectfeature/rect_models.h"
 #include "rectfeature/slant_detector.h"
 #include "rectfeature/tree_feature.h"
 #include "support/expect_fatal.h"
-#include "support/rect_models.h"
+#include "support/pictures.h"
 #include "support/stream_forms.h"
 #include "support/vector_levels.h"
 
@@ -32,13 +33,6 @@ kim_IntImage integralOf(const kim_ByteImage& picture) {
   kim_IntImage integral;
   krf_integralImage(picture, integral);
   return integral;
-}
-
-kim_ByteImage noise(int32_t width, int32_t height) {
-  std::mt19937 random(3);
-  kim_ByteImage picture(width, height);
-  std::generate_n(picture.data(), picture.size(), [&] { return uint8_t(random()); });
-  return picture;
 }
 
 Pairs randomPairs(int count, unsigned seed, int width = 24, int height = 24) {
@@ -152,7 +146,7 @@ TEST(RectPairs, NeverReadOutsideTheImage) {
 TEST(RectPairs, AMirrorModeSeesTheMirroredPictureAsTheTrainedOne) {
   constexpr int32_t width = 20, height = 14;
   const auto feature = fromText<krf_DbfSet>(dbfSet(randomPairs(30, 1, width, height)));
-  const kim_ByteImage upright = noise(width, height);
+  const kim_ByteImage upright = noisePicture(width, height);
   const float expected = feature.evaluate(integralOf(upright), 0, 0, 1);
   EXPECT_EQ(feature.evaluatePatch(integralOf(upright), 1), expected);
 
@@ -186,7 +180,7 @@ void expectRowsLikeSingleWindows(const krf_Feature& feature) {
     const int32_t step = 1 + mode % 4;
     std::vector<int32_t> xs(krf_WindowRow::maxWindows - 17 * size_t(mode));
     std::ranges::generate(xs, [&, x = 0]() mutable { return x += step; });
-    const kim_IntImage integral = integralOf(noise(xs.back() + side, 2 + side));
+    const kim_IntImage integral = integralOf(noisePicture(xs.back() + side, 2 + side));
 
     std::vector<float> scores(xs.size());
     feature.evaluateRow(integral, {xs, 2, scale, mode}, scores.data());
@@ -266,7 +260,7 @@ TEST(RectTrees, NodesAreFoundAndAttachedAlongThePaths) {
 
 TEST(RectFeatures, OldCascadesHaveTwoReferenceNodes) {
   const auto old = fromText<krf_CascadeFeature>(
-      header("krf_CascadeFeature", "1.01") + "feature arr = " + objects({margin(2)}) +
+      header("krf_CascadeFeature", "1.01") + "feature arr = " + collectionText({margin(2)}) +
       "thr arr = " + floats({1}) + "ref node pos 0 = ( 1, 2 ) ref node pos 1 = ( 3, 4 )\n" +
       "ref node id 0 = 5 ref node id 1 = 6\n" + patchSize(20, 22) + "slp arr = " + floats({}));
   EXPECT_EQ(old.refCluster()[1], kts_Float2DVec(3, 4));
@@ -274,8 +268,9 @@ TEST(RectFeatures, OldCascadesHaveTwoReferenceNodes) {
   EXPECT_EQ(old.patchHeight(), 22);
   EXPECT_EQ(old.evaluate(ramp(), 0, 0, 1), 1);
 
-  EXPECT_EQ(scoreOf(header("krf_CascadeFeature", "1.00") + "feature arr = " + objects({margin(4)}) +
-                    "thr arr = " + floats({1}) + "slp arr = " + floats({7})),
+  EXPECT_EQ(scoreOf(header("krf_CascadeFeature", "1.00") +
+                    "feature arr = " + collectionText({margin(4)}) + "thr arr = " + floats({1}) +
+                    "slp arr = " + floats({7})),
             2);
 }
 

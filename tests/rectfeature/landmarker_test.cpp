@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "kernel/basic/string_list.h"
+#include "rectfeature/rect_models.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
 #include "support/make_vec.h"
-#include "support/rect_models.h"
 #include "support/stream_forms.h"
 
 namespace {
@@ -26,7 +26,7 @@ std::string oldFeatureSet(const char* version = "1.00", const std::string& tags 
            vector + " )\n";
   };
   return std::string("krf_LocalFeatureSet ") + version + "\nref graph = " + written(modelGraph()) +
-         "feature arr = " + objects({spot, spot, spot, spot}) +
+         "feature arr = " + collectionText({spot, spot, spot, spot}) +
          "pos arr = kts_Float3DVecArr size = 4 ( (0, 0, 1), (40, 0, 1), (5, 40, 1), (30, 50, 1) "
          ")\n" +
          "rng arr = " + fourTimes("(8, 8, 0)") + "stp arr = " + fourTimes("(1, 1, 0)") + tags;

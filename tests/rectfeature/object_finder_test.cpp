@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "rectfeature/rect_models.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
-#include "support/rect_models.h"
 
 namespace {
 

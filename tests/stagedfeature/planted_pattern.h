@@ -5,21 +5,15 @@
 #include <string>
 
 #include "graph/spatial_graph.h"
-#include "image/byte_image.h"
 #include "image/preprocess/warp.h"
-#include "kernel/basic/object_ref.h"
+#include "support/model_text.h"
+#include "support/pictures.h"
 #include "support/stream_forms.h"
 
 namespace planted {
 
 constexpr int32_t signs = 0x2d17;  // bit 4 * row + column: the cell is bright
 constexpr int32_t side = 16;       // of the pattern at scale 1, and of the features' patch
-
-inline kim_ByteImage flatPicture(int32_t width, int32_t height) {
-  kim_ByteImage picture(width, height);
-  picture.fill(128);
-  return picture;
-}
 
 inline void plant(kim_ByteImage& picture, int32_t left, int32_t top, int32_t cell = side / 4,
                   int32_t bits = signs) {
@@ -58,16 +52,6 @@ inline float largestDistance(const kgp_SpatialGraph& a, const kgp_SpatialGraph& 
     if (!(distance <= largest)) largest = distance;
   }
   return float(largest);
-}
-
-inline kbs_ObjectRef objectOf(const std::string& text) {
-  kbs_ObjectRef object;
-  readFrom(text, object);
-  return object;
-}
-
-inline std::string replaced(std::string text, const std::string& from, const std::string& to) {
-  return text.replace(text.find(from), from.size(), to);
 }
 
 inline std::string specsText(const std::string& family, int32_t pan = 0) {

@@ -3,17 +3,11 @@
 
 #include <random>
 
-#include "image/byte_image.h"
 #include "stagedfeature/feature/rect_feature.h"
+#include "support/pictures.h"
 
 inline int32_t randomFrom(std::mt19937& random, int32_t lowest, int32_t highest) {
   return lowest + int32_t(random() % uint32_t(highest - lowest + 1));
-}
-
-inline kim_ByteImage noisePicture(std::mt19937& random, int32_t width, int32_t height) {
-  kim_ByteImage image(width, height);
-  for (int32_t i = 0; i < image.size(); ++i) image.data()[i] = uint8_t(random());
-  return image;
 }
 
 // Every second table has a single step, and some activations wrap around.

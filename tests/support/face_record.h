@@ -17,9 +17,9 @@ inline kgp_SpatialGraph landmarksOf(const KnownFace& face) {
 }
 
 inline kim_ByteImage greyPhotograph(const std::string& name) {
-  qmx_DCR record;
-  record.readGrayByteImage(photographPath(name).c_str());
-  return record.dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
+  kim_ByteImage image;
+  image.readFromFile(photographPath(name).c_str());
+  return image;
 }
 
 inline kpi_CommonDCR recordOf(const kim_Image& image, const kgp_SpatialGraph& graph) {

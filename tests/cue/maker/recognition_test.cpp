@@ -26,12 +26,6 @@ std::vector<qmx_DCR> runOnKnownFaces(qmx_GeneralModule& maker) {
   return results;
 }
 
-Template templateIn(const qmx_DCR& record) {
-  Template words(record.templateSize() / 4);
-  record.getTemplate(words.data(), record.templateSize());
-  return words;
-}
-
 // Each face of the group photograph must be more like its changed copy than like any other face.
 void expectRecognition(const kpi_Module& model,
                        const std::function<float(const qmx_DCR&, const qmx_DCR&)>& score) {

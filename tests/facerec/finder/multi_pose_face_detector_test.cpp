@@ -18,7 +18,7 @@ std::string modelText(const std::string& distanceScales = "size = 0 ( )") {
          "hit limit = 1 feature = qpf_PoseFeature 1.02 pyramid feature list = kbs_ObjectList\n"
          "qpf_PyramidSatFeature 1.01 pre scan stride = 3 pre scan activity = -0.3\n"
          "pre feature ref = " +
-         patternFeature() + " main feature ref = " + arrayOf({patternFeature()}) +
+         patternFeature() + " main feature ref = " + collectionText({patternFeature()}) +
          " main pose list = kts_Float3DVecArr size = 1 ( ( 10, 30, 0 ) )\n"
          "main graph list = kbs_ObjectList " +
          graph +

@@ -3,10 +3,10 @@
 
 #include "bitfeature/scan/detector.h"
 #include "facerec/finder/qbf_face_finder.h"
+#include "rectfeature/rect_models.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
-#include "support/rect_models.h"
 
 namespace {
 

@@ -187,11 +187,11 @@ TEST(QclGenderClassifier, JudgesAFaceForAnApplication) {
   readModelText(module,
                 "qgc_QclClassifier 1.00 bin classifier = qlf_BinClassifier 1.02\n"
                 "tag = \"gender\" patch size = (16, 16) border = 0 patch trafo = " +
-                    planted::trafoText(-1) + "feature = " +
-                    planted::replaced(planted::greyQuad(), "shift = 16", "shift = 9") +
+                    planted::trafoText(-1) +
+                    "feature = " + replaced(planted::greyQuad(), "shift = 16", "shift = 9") +
                     "stage base = 0.5 conf operator = NULL\n"
                     "class type = 2 pass color image = true\n");
-  kim_ByteImage face = planted::flatPicture(100, 100);
+  kim_ByteImage face = flatPicture(100, 100);
   planted::plant(face, 34, 34, 8);
   const std::pair<kim_ByteImage, float> cases[] = {{face, 100.0f / 128}, {kim_ByteImage(8, 8), 0}};
   for (const auto& [image, class2] : cases) {

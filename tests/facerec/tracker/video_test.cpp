@@ -2,8 +2,8 @@
 #include <map>
 
 #include "facerec/tracker/gabor_flow.h"
+#include "facerec/tracker/tracker_models.h"
 #include "support/face_record.h"
-#include "support/tracker_models.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "featurevector/maps/sim_normers.h"
 #include "support/expect_fatal.h"
 #include "support/make_graph.h"
+#include "support/model_text.h"
 #include "support/stream_forms.h"
 #include "tensor/scalar_map.h"
 #include "tensor/vector_map.h"
@@ -29,16 +30,10 @@ void expectValues(const kbs_FloatArr& found, const Values& expected) {
   for (int32_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[size_t(i)], 2e-3) << i;
 }
 
-kbs_ObjectRef model(const std::string& text) {
-  kbs_ObjectRef ref;
-  readFrom(text, ref);
-  return ref;
-}
-
 std::string vec(const Values& values) { return written(vecOf(values)) + " "; }
 std::string arrOf(const std::vector<std::string>& elements) {
   kbs_ObjectArr array;
-  for (const std::string& text : elements) array.appendEmpty() = model(text);
+  for (const std::string& text : elements) array.appendEmpty() = objectFrom(text);
   return written(array) + " ";
 }
 
@@ -128,7 +123,7 @@ TEST(FeatureMaps, MapVectorsAlsoInPlace) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const kbs_ObjectRef map = model(c.text);
+    const kbs_ObjectRef map = objectFrom(c.text);
     kts_FloatVec x = vecOf(c.in);
     expectValues(map.as<kts_VectorMap>().map(x), c.out);
     map.as<kts_VectorMap>().map(x, x);
@@ -149,7 +144,7 @@ TEST(FeatureMaps, RefuseWhatDoesNotFit) {
            "qfs_LocalMapArr 1.00 size arr = kbs_IntArr size = 2 ( 1, 1 ) map arr = " +
                arrOf({identity}),
        }) {
-    const kbs_ObjectRef map = model(text);
+    const kbs_ObjectRef map = objectFrom(text);
     EXPECT_FATAL(map.as<kts_VectorMap>().map(vecOf({3, 4}))) << text;
   }
 }
@@ -172,7 +167,7 @@ TEST(FeatureMaps, MapVectorsToNumbers) {
       {table, {NAN, 0}, 0.0625f},
   };
   for (const auto& c : cases)
-    EXPECT_NEAR(model(c.text).as<kts_ScalarMap>().map(vecOf(c.in)), c.out, 1e-6) << c.text;
+    EXPECT_NEAR(objectFrom(c.text).as<kts_ScalarMap>().map(vecOf(c.in)), c.out, 1e-6) << c.text;
 }
 
 TEST(SimNormers, ShiftAndScaleScores) {
@@ -199,7 +194,7 @@ TEST(SimNormers, ShiftAndScaleScores) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.text);
-    const kbs_ObjectRef normer = model(c.text);
+    const kbs_ObjectRef normer = objectFrom(c.text);
     kts_FloatVec scores = vecOf(c.in), none;
     normer.as<qfs_SimNormer>().normalize(scores);
     expectValues(scores, c.out);
@@ -214,7 +209,7 @@ TEST(ScoreRelators, MapAndNormaliseSimilarities) {
   b.vec = vecOf({0.5f, 0.25f});
   qfs_ScalarMapRelator relator;
   EXPECT_EQ(relator.relate(a, b), 0.75f);
-  relator.scalarMap = model(along({0, -2}));
+  relator.scalarMap = objectFrom(along({0, -2}));
   EXPECT_EQ(relator.relate(a, b), 0.25f);
 
   kbs_ObjectArr cues;
@@ -225,7 +220,7 @@ TEST(ScoreRelators, MapAndNormaliseSimilarities) {
   many.relateArr(a, cues, scores);
   expectValues(scores, {a.similarity(a), a.similarity(b)});
   many.relator.setClone(relator);
-  many.simNormer = model("qfs_AvgSimNormer 1.00");
+  many.simNormer = objectFrom("qfs_AvgSimNormer 1.00");
   many.relateArr(a, cues, scores);
   expectValues(scores, {0.3125f, 0.6875f});
 }

@@ -5,6 +5,7 @@
 #include "featurevector/operators/projection_map.h"
 #include "support/expect_fatal.h"
 #include "support/make_vec.h"
+#include "support/model_text.h"
 #include "support/stream_forms.h"
 #include "tensor/compact_mat.h"
 
@@ -14,12 +15,6 @@ const std::string plane =
     "kts_FloatMat kts_FloatVecArr version = 1.00 size = 2 ("
     " kts_FloatVec size = 3 ( 1, 0, 0 ), kts_FloatVec size = 3 ( 1, 1, 0 ) )";
 const std::string noAdjustment = " adj vec = kts_FloatVec size = 0 ( )";
-
-kbs_ObjectRef mapOf(const std::string& text) {
-  kbs_ObjectRef map;
-  readFrom(text, map);
-  return map;
-}
 
 // A name without a prefix stands for both twins.
 std::vector<std::string> twinsOf(const std::string& text) {
@@ -74,7 +69,7 @@ TEST(OperatorMaps, GiveTheSameInPlace) {
   };
   for (const auto& each : cases) {
     for (const std::string& text : twinsOf(each.text)) {
-      const kbs_ObjectRef ref = mapOf(text);
+      const kbs_ObjectRef ref = objectFrom(text);
       const auto& map = ref.as<kts_VectorMap>();
       kts_FloatVec vec = makeVec(each.in);
       EXPECT_EQ(textOf(map.map(vec)), textOf(makeVec(each.out))) << text;
@@ -102,7 +97,7 @@ TEST(OperatorMaps, RefuseWhatDoesNotFit) {
        3},
   };
   for (const auto& each : cases)
-    EXPECT_FATAL(mapOf(each.first).as<kts_VectorMap>().map(kts_FloatVec(each.second)))
+    EXPECT_FATAL(objectFrom(each.first).as<kts_VectorMap>().map(kts_FloatVec(each.second)))
         << each.first;
 }
 

@@ -10,6 +10,7 @@
 #include "support/children.h"
 #include "support/expect_fatal.h"
 #include "support/make_graph.h"
+#include "support/pictures.h"
 
 namespace {
 
@@ -40,19 +41,6 @@ Bytes rawStreamOf(const kim_ByteImage& image, const qpt_JpvParam& param = {}) {
 kim_ByteImage imageOf(const Bytes& raw, const qpt_JpvParam& param = {}) {
   kim_ByteImage image;
   qpt_Jpv(param).decodeImage(arrayOf(through(qpt_huffmanEncode, raw)), image);
-  return image;
-}
-
-kim_ByteImage flat(int32_t width, int32_t height, uint8_t level) {
-  kim_ByteImage image(width, height);
-  image.fill(level);
-  return image;
-}
-
-kim_ByteImage noise(int32_t width, int32_t height) {
-  std::mt19937 random(1);
-  kim_ByteImage image(width, height);
-  std::generate_n(image.data(), image.size(), [&] { return uint8_t(random()); });
   return image;
 }
 
@@ -123,7 +111,7 @@ TEST(GraphRecord, KeepsNodesInFixedPoint) {
 }
 
 TEST(BlockTransform, IsTheTextbookCosineTransform) {
-  const kim_ByteImage pixels = noise(8, 8);
+  const kim_ByteImage pixels = noisePicture(8, 8);
   qpt_Block samples;
   for (size_t i = 0; i < 64; ++i) samples[i] = pixels.data()[i] - 128;
   const qpt_Block coefficients = qpt_forwardTransform(samples);
@@ -145,12 +133,12 @@ TEST(JpvCoder, WritesTheKnownStreams) {
     kim_ByteImage image;
     Bytes raw;
   } cases[] = {
-      {flat(0, 5, 0), {0, 0, 0, 0, 5, 0, 0, 0}},
-      {flat(5, 0, 0), {5, 0, 0, 0, 0, 0, 0, 0}},
-      {flat(0, 0, 0), Bytes(8, 0)},
-      {flat(9, 2, 128), {9, 0, 0, 0, 2, 0, 0, 0, 0x80, 0x80, 0x80, 0x80}},
+      {flatPicture(0, 5, 0), {0, 0, 0, 0, 5, 0, 0, 0}},
+      {flatPicture(5, 0, 0), {5, 0, 0, 0, 0, 0, 0, 0}},
+      {flatPicture(0, 0, 0), Bytes(8, 0)},
+      {flatPicture(9, 2, 128), {9, 0, 0, 0, 2, 0, 0, 0, 0x80, 0x80, 0x80, 0x80}},
       // A sum of 6400 is 128 steps, which needs a high byte. The next block lacks half of it.
-      {flat(9, 1, 228), {9, 0, 0, 0, 1, 0, 0, 0, 0x81, 0x7F, 0x81, 0, 0x80, 0x7F, 0xC0}},
+      {flatPicture(9, 1, 228), {9, 0, 0, 0, 1, 0, 0, 0, 0x81, 0x7F, 0x81, 0, 0x80, 0x7F, 0xC0}},
   };
   for (const auto& [image, raw] : cases) {
     EXPECT_EQ(rawStreamOf(image), raw);
@@ -165,7 +153,7 @@ TEST(JpvCoder, TakesTheVerticalWaveFirst) {
 }
 
 TEST(JpvCoder, DropsDetailOutsideTheEllipseOnly) {
-  const kim_ByteImage image = noise(40, 24);
+  const kim_ByteImage image = noisePicture(40, 24);
   qpt_JpvParam param;
   param.floor = param.factor = param.base = 0;  // All steps count as 1.
   param.outDownExp = 20;
@@ -197,7 +185,7 @@ TEST(JpvCoder, RefusesLyingStreams) {
 
 // The byte sums stop nearly all chance damage, so here they are made to fit.
 TEST(JpvCoder, SurvivesDamageBehindTheByteSums) {
-  const Bytes plane = rawStreamOf(noise(20, 12));
+  const Bytes plane = rawStreamOf(noisePicture(20, 12));
   const Bytes record =
       through(qpt_runLengthDecode, bytesOf(qpt_encodeGraph(makeGraph({{0, 1, 2}, {1, 3, 4}}))));
   const auto work = [&](int i) {

@@ -31,7 +31,7 @@ std::string binaryText(const std::string& feature, const std::string& featureSwi
 }
 
 float classify(const std::string& model, const kim_Image& picture) {
-  return objectOf(model).as<qcl_BinClassifier>().classify(picture, eyes());
+  return objectFrom(model).as<qcl_BinClassifier>().classify(picture, eyes());
 }
 
 TEST(BinClassifier, AnswersToItsPatternInAGreyPicture) {
@@ -82,7 +82,7 @@ TEST(BinClassifiers, ConvertVersion100) {
   const kgp_SpatialGraph face = graphOf({{18, 50}, {82, 50}, {50, 82}, {50, 18}});
   const auto logit = [&](const std::string& model, int32_t bits) {
     const double confidence =
-        objectOf(model).as<qcl_BinClassifier>().classify(faceWith(bits), face);
+        objectFrom(model).as<qcl_BinClassifier>().classify(faceWith(bits), face);
     return std::log(confidence / (1 - confidence));
   };
   EXPECT_NEAR(logit(oldForm("qlf_BinClassifier", "feature = " + greyQuad()), signs), 1.5, 1e-4);

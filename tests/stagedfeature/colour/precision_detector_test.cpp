@@ -110,7 +110,7 @@ TEST(PrecisionDetector, FindsTheSameHoweverItScans) {
 
 TEST(PrecisionDetector, FindsTurnedAndMirroredPatternsWithinItsRollRange) {
   qcf_PrecisionDetector detector = detectorOf(detectorText(true, 30));
-  detector.panMap = objectOf("qcf_AngleMap 1.00 anchor list: 30 -> 45 end_of_list");
+  detector.panMap = objectFrom("qcf_AngleMap 1.00 anchor list: 30 -> 45 end_of_list");
   kim_ByteImage upright = flatPicture(80, 80);
   plant(upright, 24, 24, 8);
   const struct {

@@ -6,6 +6,7 @@
 #include "stagedfeature/feature/sequence.h"
 #include "stagedfeature/rect_models.h"
 #include "support/expect_fatal.h"
+#include "support/model_text.h"
 #include "support/stream_forms.h"
 
 namespace {
@@ -27,7 +28,7 @@ class Channels : public testing::Test {
  protected:
   Channels() {
     std::mt19937 random(1);
-    image = noisePicture(random, 8, 8);
+    image = noisePicture(8, 8, random);
     patch.bindImage(image, lin, sqr);
   }
 
@@ -54,7 +55,7 @@ TEST(ShortForms, AreReadAndWrittenInFull) {
   EXPECT_EQ(written(size), "qcf_PatchSize 1.00\nwidth =  24\nheight = 20\n");
   qcf_Specs specs;
   std::string text = written(specs);
-  readFrom(text.replace(text.find("1000"), 4, "qcf_YUV0"), specs);
+  readFrom(replaced(text, "1000", "qcf_YUV0"), specs);
   EXPECT_TRUE(written(specs).ends_with("scale dev = 0\ncolor format = 1\n"));
 }
 

@@ -10,17 +10,11 @@
 #include "stagedfeature/feature/window_judge.h"
 #include "stagedfeature/planted_pattern.h"
 #include "support/expect_fatal.h"
+#include "support/pictures.h"
 
 namespace {
 
 using namespace planted;
-
-kim_ByteImage noise(int32_t width, int32_t height) {
-  std::mt19937 random(7);
-  kim_ByteImage image(width, height);
-  std::generate_n(image.data(), image.size(), [&] { return uint8_t(random()); });
-  return image;
-}
 
 // A patch that covers a whole image.
 struct Window {
@@ -62,7 +56,7 @@ Record recordAt(uint8_t x, uint8_t y, uint8_t w, uint8_t h) {
 }
 
 TEST(QuadRecord, RespondsWithTheSignedSumOfItsCells) {
-  const Window window(noise(24, 20));
+  const Window window(noisePicture(24, 20));
   auto record = recordAt<qlf_CompactQuadData>(2, 1, 3, 2);
   record.setSig(signs);  // As many cells of each sign, so the mean does not count.
   const std::vector<double> cells = normalisedCells(window.image, record, 4);
@@ -76,7 +70,7 @@ TEST(QuadRecord, RespondsWithTheSignedSumOfItsCells) {
 }
 
 TEST(WaveRecord, RespondsWithThePowerOfItsWave) {
-  const Window window(noise(24, 20));
+  const Window window(noisePicture(24, 20));
   const struct {
     int cols, kx, ky, gaussStart, gaussStep;
   } cases[] = {{4, 64, 0, 100, 0}, {5, -37, 21, 64, 32}, {6, 11, -128, 1, 51}, {1, 9, 9, 0, 0}};
@@ -162,7 +156,7 @@ TEST(QuadWaveAndTree, FollowATurnedOrMirroredPatch) {
       for (int i = 0; i < move.quarters; ++i) image = turnedRight(image);
       if (move.axis == 0) image.mirror();
       if (move.axis == 90) image.flip();
-      const kbs_ObjectRef model = objectOf(text);
+      const kbs_ObjectRef model = objectFrom(text);
       auto& feature = model.as<qlf_Feature>();
       EXPECT_EQ(feature.evaluate(Window(upright).patch), Verdict::passed);
       feature.rotate(move.degrees);
@@ -241,8 +235,8 @@ TEST(Tree, RoutesAPatchByTheRunningActivity) {
 
 TEST(Tree, NeedsRoomForItsLargestFeature) {
   const kbs_ObjectRef branch =
-      objectOf("qlf_Branch 1.00 eval = " + greyQuad() + "thr = 0 pos = NULL neg = " +
-               replaced(greyQuad(), "patch height = 16", "patch height = 30"));
+      objectFrom("qlf_Branch 1.00 eval = " + greyQuad() + "thr = 0 pos = NULL neg = " +
+                 replaced(greyQuad(), "patch height = 16", "patch height = 30"));
   EXPECT_FALSE(qlf_fitsInto(branch.as<qlf_Feature>(), 16, 29));
   EXPECT_TRUE(qlf_fitsInto(branch.as<qlf_Feature>(), 16, 30));
 }
@@ -261,7 +255,7 @@ TEST(QuadAndWave, RefuseModelsThatTheyCannotEvaluate) {
                         "size = 1 ( 0 )", "size = 2 ( 0, 0 )"),
                "size = 0 ( )", "size = 1 ( 5 )"),
   };
-  for (const std::string& model : models) EXPECT_FATAL(objectOf(model)) << model;
+  for (const std::string& model : models) EXPECT_FATAL(objectFrom(model)) << model;
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "stagedfeature/rect_models.h"
 #include "support/expect_fatal.h"
+#include "support/model_text.h"
 #include "support/stream_forms.h"
 #include "tensor/rect.h"
 
@@ -17,17 +18,15 @@ kim_ByteImage brightCorner(uint8_t level = 200) {
 }
 
 qlf_CompactRectFeature readCornerFeature(const std::string& from = "", const std::string& to = "") {
-  std::string text = cornerFeature;
-  text.replace(text.find(from), from.size(), to);
   qlf_CompactRectFeature feature;
-  readFrom(text, feature);
+  readFrom(replaced(cornerFeature, from, to), feature);
   return feature;
 }
 
 TEST(RectRecord, RespondsWithTheWeightedCellsOfItsChannel) {
   std::mt19937 random(1);
   constexpr int32_t side = 12, intWidth = 4 * (side + 1);
-  const kim_ByteImage pixels = noisePicture(random, 4 * side, side);
+  const kim_ByteImage pixels = noisePicture(4 * side, side, random);
   std::vector<uint32_t> sums(intWidth * (side + 1));
   for (int32_t y = 0; y < side; ++y) {
     for (int32_t i = 0; i < 4 * side; ++i) {
@@ -137,7 +136,7 @@ TEST(RectFeature, JudgesATransformedPatchAsBefore) {
   };
   std::mt19937 random(2);
   for (int32_t round = 0; round < 20; ++round) {
-    const kim_ByteImage image = noisePicture(random, w, h);
+    const kim_ByteImage image = noisePicture(w, h, random);
     const qlf_CompactRectFeature plain = randomCascade(random, w, h);
     for (const auto& c : cases) {
       qlf_CompactRectFeature feature = plain;
@@ -169,7 +168,7 @@ TEST(RectFeature, RefusesAModelThatWouldReadOutside) {
 
 TEST(Patch, MovesOnlyWithinItsImage) {
   std::mt19937 random(3);
-  const kim_ByteImage image = noisePicture(random, 40, 30);
+  const kim_ByteImage image = noisePicture(40, 30, random);
   BoundPatch patch(image);
   patch.width = patch.height = 24;
   EXPECT_TRUE(patch.move(16, 6));

@@ -6,7 +6,9 @@
 #include "stagedfeature/grey/channel_detector.h"
 #include "stagedfeature/rect_models.h"
 #include "support/expect_fatal.h"
+#include "support/face_record.h"
 #include "support/faces.h"
+#include "support/model_text.h"
 #include "support/stream_forms.h"
 
 namespace {
@@ -40,7 +42,7 @@ using Changes = std::initializer_list<std::pair<std::string, std::string>>;
 template <class Detector>
 Detector model(Changes changes = {}) {
   std::string text = std::is_same_v<Detector, qlf_AdvancedDetector> ? advancedModel : channelModel;
-  for (const auto& [from, to] : changes) text.replace(text.find(from), from.size(), to);
+  for (const auto& [from, to] : changes) text = replaced(text, from, to);
   Detector detector;
   readFrom(text, detector);
   return detector;
@@ -231,19 +233,13 @@ qlf_AdvancedDetector shippedDetector() {
   return detector;
 }
 
-kim_ByteImage photograph(const std::string& name) {
-  kim_ByteImage image;
-  image.readFromFile(photographPath(name).c_str());
-  return image;
-}
-
 TEST(AdvancedDetector, FindsTheFacesOfThePhotographs) {
   qlf_AdvancedDetector detector = shippedDetector();
   for (const std::string name :
        {"astronaut.pgm", "group.pgm", "group_changed.pgm", "officer.pgm", "bricks.pgm"}) {
     SCOPED_TRACE(name);
     qde_DetInfoArr out;
-    detector.detect(photograph(name), out);
+    detector.detect(greyPhotograph(name), out);
     const kbs_IntArr order = out.sortByAct(kbs_DESCENDING);
     int32_t count = 0;
     for (const KnownFace& known : knownFaces) {

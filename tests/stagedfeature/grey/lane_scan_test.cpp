@@ -83,7 +83,7 @@ class RandomScan {
   // Noise with a flat and a nearly flat stripe, sometimes higher than a band.
   void makePicture() {
     const int32_t width = from(1, 60), height = from(1, 110);
-    image_ = noisePicture(random_, width, height);
+    image_ = noisePicture(width, height, random_);
     for (int32_t y = height / 2; y < height; ++y)
       for (int32_t x = 0; x < width / 2; ++x) image_(x, y) = 255 - (y % 32 > 28 && x % 5 == 0);
   }

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "stagedfeature/landmark/local_detector.h"
-#include "support/found_faces.h"
+#include "support/face_record.h"
 #include "support/stream_forms.h"
 #include "support/vector_levels.h"
 
@@ -17,10 +17,8 @@ TEST(FindEyes, GetsTheSameVerdictsInLanesAsWindowByWindow) {
   cascade.assign(eye);
   ASSERT_TRUE(cascade.usable());
 
-  kim_ByteImage photograph;
-  photograph.readFromFile(photographPath("astronaut.pgm").c_str());
   qlf_WindowJudge windows;
-  windows.image.assignSection(photograph, {175, 80, 225, 121});
+  windows.image.assignSection(greyPhotograph("astronaut.pgm"), {175, 80, 225, 121});
   windows.prepare(20, 20);
   atEveryVectorLevel([&] {
     for (const int32_t stride : {1, 3}) {

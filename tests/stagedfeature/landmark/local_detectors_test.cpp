@@ -115,7 +115,7 @@ TEST(LocalDetector, RejectsAnOutlier) {
 
 TEST(LocalDetector, GivesItsPoseAndKeepsForeignNodesOnRequest) {
   qlf_LocalDetector detector = cornerDetector();
-  detector.specs = objectOf(specsText("qlf", -20));
+  detector.specs = objectFrom(specsText("qlf", -20));
   kgp_SpatialGraph graph = corners();
   graph.appendNode()->id = 99;
   for (const bool keep : {true, false}) {
@@ -128,7 +128,7 @@ TEST(LocalDetector, GivesItsPoseAndKeepsForeignNodesOnRequest) {
 
 TEST(LocalDetector, BorrowsFeaturesByNameInTheOldForm) {
   qlf_LocalDetector lender = cornerDetector();
-  lender.featureArr.as<kbs_ObjectList>()[2] = objectOf(greyWave(1, 2));
+  lender.featureArr.as<kbs_ObjectList>()[2] = objectFrom(greyWave(1, 2));
   const auto oldForm = [&](const std::string& name) {
     return settingsBeforeNodes() + "scan data: \"" + name +
            "\" ( 1, 2 ) feature = " + written(lender) + "\"x\" ( 3, 4 ) end_of_data " +
@@ -138,7 +138,7 @@ TEST(LocalDetector, BorrowsFeaturesByNameInTheOldForm) {
   readFrom(oldForm("c"), detector);
   const auto& features = detector.featureArr.as<kbs_ObjectList>();
   ASSERT_EQ(features.size(), 2);
-  EXPECT_EQ(written(features[0]), written(objectOf(greyWave(1, 2))));
+  EXPECT_EQ(written(features[0]), written(objectFrom(greyWave(1, 2))));
   EXPECT_FALSE(features[1]);
   EXPECT_NE(written(detector).find("scan nodes:\n\"c\" ( 1, 2 )\n\"x\" ( 3, 4 )\nend_of_nodes\n"),
             std::string::npos);
@@ -198,7 +198,7 @@ TEST(SingleLocalDetector, HasNoConfidenceInAFlatPictureAndRefusesEndlessScans) {
   detector.minScale = 0.5f;
   detector.maxScale = INFINITY;
   EXPECT_EQ(detector.locate(flatPicture(120, 120), eyes(), result), 0);
-  detector.confMap = objectOf("qop_LogitSclOp 1.00");
+  detector.confMap = objectFrom("qop_LogitSclOp 1.00");
   EXPECT_EQ(detector.locate(flatPicture(1, 1), eyes(), result), 0.5f);
   for (const auto& [from, to] : {std::pair{"scale step =  1.1", "scale step = 1"},
                                  {"min scale =   1", "min scale = 0"},

@@ -37,7 +37,7 @@ std::string twoStage(const std::string& features, const std::string& estimator =
 std::string poseDetector(bool compact) {
   const std::string pyramid =
       "qpf_PyramidSatFeature 1.01 pre scan stride = 3 pre scan activity = -0.3 pre feature ref = " +
-      patternFeature() + " main feature ref = " + arrayOf({detector(patternFeature())}) +
+      patternFeature() + " main feature ref = " + collectionText({detector(patternFeature())}) +
       " main pose list = kts_Float3DVecArr size = 1 ( ( 10, 30, 0 ) ) main graph list = "
       "kbs_ObjectList " +
       patchGraph() + " end_of_list";
@@ -45,7 +45,7 @@ std::string poseDetector(bool compact) {
       "qpf_PoseFeature 1.02 pyramid feature list = kbs_ObjectList " + pyramid +
       " end_of_list roll estimator ref = NULL ref id 1 = 0 ref id 2 = 1 ref graph = " +
       patchGraph() + " hit limit = 3 mirror X flag = true ref distance scale factor = 1";
-  return detector(arrayOf({family}), compact, "qpf_PyramidSatDetector");
+  return detector(collectionText({family}), compact, "qpf_PyramidSatDetector");
 }
 
 void expectWindow(const qde_DetInfo& info, float left, float top, float side) {
@@ -75,7 +75,7 @@ kim_ByteImage twoSizes() {
 TEST(SatDetector, FindsThePatternAtTwoSizesAndNothingInAFlatPicture) {
   for (const std::string& text : {detector(patternFeature()), detector(twoStage(patternFeature())),
                                   detector(twoStage(patternFeature()), true)}) {
-    const kbs_ObjectRef model = readObject(text);
+    const kbs_ObjectRef model = objectFrom(text);
     const qde_DetInfoArr found = detect(model, twoSizes());
     ASSERT_EQ(found.size(), 2);
     expectWindow(found[0], 20, 30, 24);
@@ -100,7 +100,7 @@ TEST(SatDetector, ServesAnApplicationInAFaceFinder) {
 }
 
 TEST(SatDetector, KeepsToItsRangeItsRegionAndItsHitLimit) {
-  const kbs_ObjectRef model = readObject(detector(patternFeature()));
+  const kbs_ObjectRef model = objectFrom(detector(patternFeature()));
   qde_DetInfoArr found = detect(model, twoSizes(), {70, 10, 900, 900});
   ASSERT_EQ(found.size(), 1);
   expectWindow(found[0], 100, 40, 60);
@@ -117,7 +117,7 @@ TEST(SatDetector, KeepsToItsRangeItsRegionAndItsHitLimit) {
 }
 
 TEST(SatDetector, ReportsNoFaceWhereNoWindowFits) {
-  const kbs_ObjectRef model = readObject(detector(twoStage(patternFeature())));
+  const kbs_ObjectRef model = objectFrom(detector(twoStage(patternFeature())));
   for (const kts_IntRect& region : {kts_IntRect(300, 0, 400, 100), kts_IntRect(190, 110, 10, 10),
                                     kts_IntRect(20, 30, 25, 31)}) {
     const qde_DetInfoArr found = detect(model, twoSizes(), region);
@@ -135,9 +135,9 @@ TEST(SatDetector, ReportsNoFaceWhereNoWindowFits) {
 TEST(SatDetector, FindsTurnedPatternsWithinItsRollRange) {
   kim_ByteImage picture = flatPicture(200, 60);
   for (int32_t turns = 0; turns < 4; ++turns) plant(picture, 10 + 48 * turns, 15, 30, turns);
-  const std::string steps = arrayOf({patternFeature()});
+  const std::string steps = collectionText({patternFeature()});
   const kbs_ObjectRef model =
-      readObject(detector(twoStage(steps, "qpf_RollEstimator 1.00 feature arr = " + steps), true));
+      objectFrom(detector(twoStage(steps, "qpf_RollEstimator 1.00 feature arr = " + steps), true));
   const auto rolls = [&](float start, float width) {
     EXPECT_TRUE(model.as<qde_Detector>().setRollRange(start, width));
     std::vector<float> leftToRight;
@@ -147,14 +147,15 @@ TEST(SatDetector, FindsTurnedPatternsWithinItsRollRange) {
   EXPECT_EQ(rolls(-180, 360), (std::vector<float>{0, 90, -180, -90}));
   EXPECT_EQ(rolls(-45, 91), (std::vector<float>{0, 90}));
   EXPECT_FALSE(
-      readObject(detector(twoStage(patternFeature()))).as<qde_Detector>().setRollRange(-45, 90));
+      objectFrom(detector(twoStage(patternFeature()))).as<qde_Detector>().setRollRange(-45, 90));
 }
 
 TEST(SatDetector, TellsWhichFeatureOfACollectionHasAnswered) {
   const kbs_ObjectRef mirrored =
-      readObject(replaced(twoStage(patternFeature()), "NULL", patchGraph()));
+      objectFrom(replaced(twoStage(patternFeature()), "NULL", patchGraph()));
   mirrored.as<qpf_Feature>().mirrorLeftRight();
-  const kbs_ObjectRef model = readObject(detector(arrayOf({patternFeature(), written(mirrored)})));
+  const kbs_ObjectRef model =
+      objectFrom(detector(collectionText({patternFeature(), written(mirrored)})));
   kim_ByteImage picture = flatPicture(60, 60);
   plant(picture, 12, 14, 30, 0, true);
   EXPECT_EQ(detect(model, picture)[0].gdx, 1);
@@ -182,7 +183,7 @@ TEST(SatDetector, ReadsEveryVersion) {
     EXPECT_EQ(written(model), detector(patternFeature())) << version;
   }
   EXPECT_FATAL(
-      readObject(head("qpf_SatDetector 1.04") + "pre filter = true hit limit = 1" + feature));
+      objectFrom(head("qpf_SatDetector 1.04") + "pre filter = true hit limit = 1" + feature));
 }
 
 TEST(SatDetector, EndsOnModelsThatCannotWork) {
@@ -194,12 +195,12 @@ TEST(SatDetector, EndsOnModelsThatCannotWork) {
       replaced(detector(patternFeature(), true), "min contrast = 5", "min contrast = 0.5"),
       detector("NULL"),
       detector(patchGraph()),
-      detector(arrayOf({patternFeature(), "NULL"})),
-      detector(replaced(twoStage(arrayOf({patternFeature()})), arrayOf({patternFeature()}),
-                        arrayOf({}))),
+      detector(collectionText({patternFeature(), "NULL"})),
+      detector(replaced(twoStage(collectionText({patternFeature()})),
+                        collectionText({patternFeature()}), collectionText({}))),
   };
-  for (const std::string& text : broken) EXPECT_FATAL(detect(readObject(text), twoSizes()));
-  EXPECT_FATAL(readObject(replaced(good, "( 16, 8", "( 4, 8")).as<qde_Detector>().setRange(10, 20));
+  for (const std::string& text : broken) EXPECT_FATAL(detect(objectFrom(text), twoSizes()));
+  EXPECT_FATAL(objectFrom(replaced(good, "( 16, 8", "( 4, 8")).as<qde_Detector>().setRange(10, 20));
 }
 
 TEST(PyramidSatDetector, FindsEachSideOfAFamilyWithItsPoseAndGraph) {
@@ -207,7 +208,7 @@ TEST(PyramidSatDetector, FindsEachSideOfAFamilyWithItsPoseAndGraph) {
   plant(picture, 20, 30, 30);
   plant(picture, 100, 20, 54, 1, true);
   for (const bool compact : {false, true}) {
-    const kbs_ObjectRef model = readObject(poseDetector(compact));
+    const kbs_ObjectRef model = objectFrom(poseDetector(compact));
     auto& finder = model.as<qpf_PyramidSatDetector>();
     ASSERT_EQ(finder.poseCount(), 2);
     ASSERT_TRUE(finder.setRollRange(-90, 180));
@@ -244,7 +245,7 @@ TEST(PyramidSatDetector, PassesOverARollStepWithoutMainFeatures) {
       " main graph list = kbs_ObjectList end_of_list";
   const std::string endOfSteps = " end_of_list roll estimator";
   const kbs_ObjectRef model =
-      readObject(replaced(poseDetector(false), endOfSteps, emptyStep + endOfSteps));
+      objectFrom(replaced(poseDetector(false), endOfSteps, emptyStep + endOfSteps));
   auto& finder = model.as<qpf_PyramidSatDetector>();
   ASSERT_TRUE(finder.setRollRange(0, 45));
   qde_DetInfoArr found;
@@ -252,9 +253,9 @@ TEST(PyramidSatDetector, PassesOverARollStepWithoutMainFeatures) {
 }
 
 TEST(PyramidSatDetector, ScansWithTheFeatureThatItWasAssigned) {
-  const kbs_ObjectRef model = readObject(poseDetector(false));
+  const kbs_ObjectRef model = objectFrom(poseDetector(false));
   auto& finder = model.as<qpf_PyramidSatDetector>();
-  finder.copy(*readObject(detector(patternFeature())).object);
+  finder.copy(*objectFrom(detector(patternFeature())).object);
   qde_DetInfoArr found;
   EXPECT_EQ(finder.detect(twoSizes(), {}, found), 2);
   EXPECT_EQ(finder.poseCount(), 1);

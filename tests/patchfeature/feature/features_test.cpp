@@ -11,6 +11,7 @@
 #include "plain_scan.h"
 #include "planted.h"
 #include "support/expect_fatal.h"
+#include "support/pictures.h"
 #include "support/vector_levels.h"
 
 namespace {
@@ -43,7 +44,7 @@ std::string correlation(const std::string& column, const std::string& offset) {
          twoByTwo + "tbl size = 3";
 }
 std::string sequence(const std::string& accept, const std::string& reject, bool normalized) {
-  return "qpf_Sequence 1.00 feature arr = " + arrayOf({constant("1"), constant("2")}) +
+  return "qpf_Sequence 1.00 feature arr = " + collectionText({constant("1"), constant("2")}) +
          "acc thr arr =" + floats(accept) + "rej thr arr =" + floats(reject) + twoByTwo +
          "normalized output = " + (normalized ? "true" : "false");
 }
@@ -90,7 +91,7 @@ TEST(PatchFeatures, JudgeAPatchAndItsSampleAlike) {
       "0.1\n",
       sample);
   for (const auto& [name, model, activity] : cases) {
-    const kbs_ObjectRef feature = readObject(model);
+    const kbs_ObjectRef feature = objectFrom(model);
     EXPECT_NEAR(feature.as<qpf_Feature>().patchActivity(patch, 3), activity, 1e-6) << name;
     EXPECT_NEAR(feature.as<qpf_Feature>().sampleActivity(sample), activity, 1e-6) << name;
   }
@@ -98,7 +99,7 @@ TEST(PatchFeatures, JudgeAPatchAndItsSampleAlike) {
 
 TEST(PatchFeatures, RefuseModelsThatWouldReadOutsideTheirData) {
   const std::string compact =
-      written(qpf_CompactRectFeature(readObject(rects("4, 7")).as<qpf_Feature>()));
+      written(qpf_CompactRectFeature(objectFrom(rects("4, 7")).as<qpf_Feature>()));
   const std::string broken[] = {
       votes("0, 0, 0", "1, 2, 4, 8"),
       replaced(tables("1"), "h size = 3", "h size = 4"),
@@ -118,11 +119,11 @@ TEST(PatchFeatures, RefuseModelsThatWouldReadOutsideTheirData) {
       "qpf_FourierFeature 1.00 fac arr =" + floats("1, 1") + "thr arr =" + floats("1, 1") +
           "act arr =" + floats("1, 1") + twoByTwo + "tbl size = 1",
   };
-  for (const std::string& model : broken) EXPECT_FATAL(readObject(model)) << model;
+  for (const std::string& model : broken) EXPECT_FATAL(objectFrom(model)) << model;
 }
 
 TEST(PatchFeatures, ASequenceNeedsRoomForItsLargestMember) {
-  kbs_ObjectRef feature = readObject(sequence("", "", false));
+  kbs_ObjectRef feature = objectFrom(sequence("", "", false));
   feature.as<qpf_Sequence>().patchSize = {1, 1};
   qpf_Sample sample;
   sample.data.setSize(3);
@@ -167,12 +168,6 @@ float windowActivity(const qpf_Feature& feature, const kim_ByteImage& picture) {
   return sums.activity(feature, 0, 0, {sums.imageSize(), 0});
 }
 
-kim_ByteImage noise(int32_t width, int32_t height, std::mt19937& random) {
-  kim_ByteImage picture(width, height);
-  std::generate_n(picture.data(), picture.size(), [&] { return uint8_t(random()); });
-  return picture;
-}
-
 TEST(RectFeature, AWindowGetsTheMeanMarginOfTheStagesInBothForms) {
   kim_ByteImage picture(2, 2);
   std::copy_n("\x0a\x1e\x1e\x0a", 4, picture.data());
@@ -180,7 +175,7 @@ TEST(RectFeature, AWindowGetsTheMeanMarginOfTheStagesInBothForms) {
                                                  {"-1e20, 7", 3},  {"5, 0", -1},
                                                  {"0, 11", -0.5f}, {"-1e20, 11", -1}};
   for (const auto& [thresholds, activity] : cases) {
-    const kbs_ObjectRef feature = readObject(rects(thresholds));
+    const kbs_ObjectRef feature = objectFrom(rects(thresholds));
     EXPECT_EQ(windowActivity(feature.as<qpf_Feature>(), picture), activity) << thresholds;
     EXPECT_NEAR(windowActivity(qpf_CompactRectFeature(feature.as<qpf_Feature>()), picture),
                 activity, 1e-3)
@@ -189,7 +184,7 @@ TEST(RectFeature, AWindowGetsTheMeanMarginOfTheStagesInBothForms) {
 }
 
 TEST(CompactRectFeature, HasThisProgram) {
-  kbs_ObjectRef feature = readObject(rects("4, 6"));
+  kbs_ObjectRef feature = objectFrom(rects("4, 6"));
   feature.as<qpf_RectFeature>().wgtArr[1] = -46.5f;
   qpf_CompactRectFeature compact(feature.as<qpf_Feature>());
   const std::string form =
@@ -202,8 +197,8 @@ TEST(CompactRectFeature, HasThisProgram) {
 
   feature.as<qpf_RectFeature>().wgtArr[1] = 62;
   EXPECT_FATAL(compact.copy(*feature.object));
-  EXPECT_FATAL(compact.copy(*readObject(rects("")).object));
-  EXPECT_FATAL(compact.copy(*readObject(logistic).object));
+  EXPECT_FATAL(compact.copy(*objectFrom(rects("")).object));
+  EXPECT_FATAL(compact.copy(*objectFrom(logistic).object));
 }
 
 TEST(RectFeature, TurnedOrMirroredItJudgesTheTurnedOrMirroredPatchTheSame) {
@@ -224,7 +219,7 @@ TEST(RectFeature, TurnedOrMirroredItJudgesTheTurnedOrMirroredPatchTheSame) {
        [](int32_t x, int32_t y) { return Place(x, height - 1 - y); }},
   };
   std::mt19937 random(2);
-  const kim_ByteImage picture = noise(width, height, random);
+  const kim_ByteImage picture = noisePicture(width, height, random);
   for (const auto& [transform, swapsSides, moved] : cases) {
     kim_ByteImage changed(swapsSides ? height : width, swapsSides ? width : height);
     for (int32_t y = 0; y < height; ++y)
@@ -246,7 +241,7 @@ TEST(RectFeature, TurnedOrMirroredItJudgesTheTurnedOrMirroredPatchTheSame) {
 TEST(RectFeature, AListOfWindowsGetsTheBitsOfSingleWindows) {
   std::mt19937 random(3);
   qpf_SatScanner scanner;
-  scanner.init(noise(90, 60, random), {});
+  scanner.init(noisePicture(90, 60, random), {});
   const qpf_RectFeature plain = randomRectFeature({24, 24}, 9, random);
   const qpf_RectFeature staged = randomCascade(scanner, {2, 3, 5}, random);
   const qpf_CompactRectFeature compact(staged);

@@ -2,34 +2,20 @@
 #pragma once
 
 #include <cmath>
-#include <cstdio>
 #include <string>
 #include <utility>
 #include <vector>
 
-#include "image/byte_image.h"
+#include "support/model_text.h"
+#include "support/pictures.h"
 
 namespace rect_models {
 
-inline std::string listOf(const std::string& className, const std::vector<float>& values) {
-  std::string text = className + " size = " + std::to_string(values.size()) + " (";
-  const char* separator = " ";
-  for (const float value : values) {
-    char number[32];
-    std::snprintf(number, sizeof number, "%g", value);
-    text += std::exchange(separator, ", ") + std::string(number);
-  }
-  return text + " )\n";
-}
 inline std::string floats(const std::vector<float>& values) {
-  return listOf("kbs_FloatArr", values);
+  return arrayText("kbs_FloatArr", values);
 }
-inline std::string ints(const std::vector<float>& values) { return listOf("kbs_IntArr", values); }
-
-inline std::string objects(const std::vector<std::string>& texts) {
-  std::string text = "kbs_ObjectArr size = " + std::to_string(texts.size()) + "\n";
-  for (const std::string& object : texts) text += object;
-  return text;
+inline std::string ints(const std::vector<float>& values) {
+  return arrayText("kbs_IntArr", values);
 }
 
 inline std::string header(const std::string& className, const char* version) {
@@ -78,19 +64,19 @@ inline std::string eyesAndPatch(const std::string& param = scanParam()) {
 inline std::string cascade(const std::vector<std::string>& stages,
                            const std::vector<float>& thresholds,
                            const std::string& patch = eyesAndPatch()) {
-  return header("krf_CascadeFeature", "1.02") + "feature arr = " + objects(stages) +
+  return header("krf_CascadeFeature", "1.02") + "feature arr = " + collectionText(stages) +
          "thr arr = " + floats(thresholds) + patch + "slp arr = " + floats({});
 }
 
 inline std::string localCascade(const std::vector<std::string>& stages,
                                 const std::vector<float>& thresholds, int side) {
-  return header("krf_LocalCascadeFeature", "1.00") + "feature arr = " + objects(stages) +
+  return header("krf_LocalCascadeFeature", "1.00") + "feature arr = " + collectionText(stages) +
          "thr arr = " + floats(thresholds) + patchSize(side, side);
 }
 
 inline std::string slantDetector(const std::vector<std::string>& features,
                                  const std::vector<float>& angles) {
-  return header("krf_SlantDetector", "1.00") + "feature arr = " + objects(features) +
+  return header("krf_SlantDetector", "1.00") + "feature arr = " + collectionText(features) +
          "thr arr = " + floats({}) + "angle arr = " + floats(angles) +
          "tag arr = \"tag\" end_of_list\n" + eyesAndPatch();
 }
@@ -101,7 +87,7 @@ struct Block {
 };
 
 // Nothing in it is symmetric: a bright and a dark eye above a bright mouth.
-inline constexpr uint8_t background = 128;
+inline constexpr uint8_t background = 128;  // of a flat picture
 inline constexpr Block pattern[] = {{3, 3, 10, 10, 240}, {14, 3, 21, 10, 16}, {6, 15, 18, 20, 240}};
 
 // One pair for each side of the block: the strip inside it against the strip outside.
@@ -120,12 +106,6 @@ inline std::string patternCascade(const std::string& patch = eyesAndPatch()) {
   return cascade({centipede(edgesOf(pattern[0]), {9, 9, 9, 9}, {0.2f, 0.4f, 0.7f, 0.9f}),
                   dbfSet(edgesOf(pattern[1])), dbfSet(edgesOf(pattern[2]))},
                  {0.4f, 0.9f, 0.9f}, patch);
-}
-
-inline kim_ByteImage flatPicture(int32_t width, int32_t height) {
-  kim_ByteImage picture(width, height);
-  picture.fill(background);
-  return picture;
 }
 
 struct Planted {

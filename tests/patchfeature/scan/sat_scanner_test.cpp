@@ -70,7 +70,7 @@ TEST(LocalScanner, VisitsItsRegionAndJudgesNeitherFlatWindowsNorThoseOutside) {
 
 TEST(RollEstimator, AnswersTheStrongestBinNearTheCentre) {
   const kbs_ObjectRef estimator =
-      readObject("qpf_RollEstimator 1.00 feature arr = " + arrayOf({patternFeature()}));
+      objectFrom("qpf_RollEstimator 1.00 feature arr = " + collectionText({patternFeature()}));
   const struct {
     int32_t quarterTurns;
     float centre, width, roll;

@@ -20,7 +20,7 @@ std::string head(const std::string& version, int32_t features) {
          "scan height =          14\ninterpolated warping = true\nwarp scale threshold = 2\n"
          "ref graph =         kbs_ObjectRef to " +
          written(makeGraph(corners)) + "\nfeature arr =       kbs_ObjectRef to " +
-         arrayOf(std::vector(features, patternFeature())) + "\noutlier distance =  -1\n";
+         collectionText(std::vector(features, patternFeature())) + "\noutlier distance =  -1\n";
 }
 const std::string upperNodes = "\"a\" \"b\" \"c\" ( 0, 0 )\n\"\" \"d\" \"e\" ( 60, 0 )\n";
 const std::string lowerNodes = "\"f\" \"g\" \"h\" ( 0, 60 )\n\"i\" \"-\" \"k\" ( 60, 60 )\n";
@@ -53,7 +53,7 @@ kim_ByteImage pictureOf(const std::vector<PlacedNode>& centres, int32_t scale = 
 TEST(PatchLocalDetector, MovesEachNodeOntoItsPatternAtTwoSizes) {
   const std::vector<PlacedNode> planted = {{0, 33, 28}, {1, 87, 31}, {2, 30, 94}, {3, 92, 90}};
   for (const int32_t scale : {1, 2}) {
-    qpf_LocalDetector model(*readObject(detector()).object);
+    qpf_LocalDetector model(*objectFrom(detector()).object);
     model.weightedPosition = model.compactFeatures = scale == 2;
     kgp_SpatialGraph graph = startGraph(float(scale));
     EXPECT_GT(model.locate(pictureOf(planted, scale), graph, graph), 0.9f);
@@ -80,7 +80,7 @@ TEST(PatchLocalDetector, ServesAnApplicationInALandmarker) {
   const std::vector<PlacedNode> planted = {{0, 33, 28}, {1, 87, 31}, {2, 30, 94}, {3, 92, 90}};
   // Old files give the detector in parts, which are merged.
   const std::string inParts =
-      arrayOf({arrayOf({detector(2, upperNodes), detector(2, lowerNodes)})});
+      collectionText({collectionText({detector(2, upperNodes), detector(2, lowerNodes)})});
   for (const std::string& text : {detector(), inParts})
     for (const float scale : {1.0f, 2.0f}) {
       const qmx_DCR result = landmarksFor(text, pictureOf(planted, int32_t(scale)), scale);
@@ -103,7 +103,7 @@ TEST(PatchLocalDetector, ServesAnApplicationInALandmarker) {
 TEST(PatchLocalDetector, ANodeThatIsNotFoundFollowsTheOthersOrStays) {
   std::vector<PlacedNode> planted = {{0, 33, 32}, {1, 93, 32}, {2, 33, 92}};
   const kim_ByteImage picture = pictureOf(planted);
-  qpf_LocalDetector model(*readObject(detector()).object);
+  qpf_LocalDetector model(*objectFrom(detector()).object);
   kgp_SpatialGraph start = startGraph(), result;
   model.locate(picture, start, result);
   planted.push_back({3, 93, 92});
@@ -119,7 +119,7 @@ TEST(PatchLocalDetector, ANodeThatIsNotFoundFollowsTheOthersOrStays) {
 }
 
 TEST(PatchLocalDetector, DistrustsOutliers) {
-  qpf_LocalDetector model(*readObject(detector()).object);
+  qpf_LocalDetector model(*objectFrom(detector()).object);
   model.outlierDistance = 2.5f;
   kgp_SpatialGraph result;
   model.locate(pictureOf({{0, 30, 30}, {1, 90, 30}, {2, 30, 90}, {3, 95, 94}}), startGraph(),
@@ -131,9 +131,9 @@ TEST(PatchLocalDetector, DistrustsOutliers) {
 TEST(PatchLocalDetector, GivesUpOnASenselessStartAndSurvivesFewNodes) {
   kgp_SpatialGraph start = startGraph(), result;
   for (const std::string& text : {detector(0, ""), detector(1, "\"\" \"\" \"\" ( 0, 0 )")})
-    EXPECT_EQ(readObject(text).as<qpf_LocalDetector>().locate(flatPicture(0, 0), start, result), 0);
+    EXPECT_EQ(objectFrom(text).as<qpf_LocalDetector>().locate(flatPicture(0, 0), start, result), 0);
 
-  qpf_LocalDetector model(*readObject(detector()).object);
+  qpf_LocalDetector model(*objectFrom(detector()).object);
   model.nodes[1].x = 1e6f;
   EXPECT_EQ(model.locate(pictureOf({}), start, result), 0);
   EXPECT_EQ(written(result), written(start));
@@ -179,7 +179,7 @@ std::string pcaMap() {
 }
 
 TEST(EigenShapeMap, KeepsOnlyTheLeadingDeformationsAndAddsMissingNodes) {
-  const kbs_ObjectRef model = readObject(head("1.00", 0) + "pca map = " + pcaMap() +
+  const kbs_ObjectRef model = objectFrom(head("1.00", 0) + "pca map = " + pcaMap() +
                                          " dim pca sub space = 1 nodes = 0 " + flags);
   auto& shape = model.as<qpf_LocalDetector>().shapeMap.as<qpf_EigenShapeMap>();
 
