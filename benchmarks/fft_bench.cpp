@@ -1,22 +1,14 @@
 // The transform of square pictures beside the plain textbook loop.
 #include <benchmark/benchmark.h>
 
-#include <random>
-
 #include "gabor/fft2d.h"
 #include "gabor/plain_fft.h"
 #include "image/byte_image.h"
-
-static kim_ByteImage picture(int32_t n) {
-  std::mt19937 random(1);
-  kim_ByteImage image(n, n);
-  for (int32_t i = 0; i < image.size(); ++i) image.data()[i] = uint8_t(random());
-  return image;
-}
+#include "support/pictures.h"
 
 static void plainLoop(benchmark::State& state) {
   const int32_t n = int32_t(state.range(0));
-  const kim_ComplexImage source(picture(n));
+  const kim_ComplexImage source(noisePicture(n, n));
   kim_ComplexImage target(n, n);
   PlainFft fft(n);
   for (auto _ : state) fft.transform(source.data(), target.data(), false);

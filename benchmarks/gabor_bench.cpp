@@ -14,13 +14,7 @@
 #include "geometry/cluster2d.h"
 #include "image/byte_image.h"
 #include "kernel/basic/dot_product.h"
-
-static kim_ByteImage picture(int32_t n) {
-  std::mt19937 random(1);
-  kim_ByteImage image(n, n);
-  for (int32_t i = 0; i < image.size(); ++i) image.data()[i] = uint8_t(random());
-  return image;
-}
+#include "support/pictures.h"
 
 // 40 kernels, as the classifiers use them.
 static kgc_GaborParam bank() {
@@ -38,7 +32,7 @@ static kge_Cluster2D landmarks() {
 }
 
 static void oneForwardTransform(benchmark::State& state) {
-  const kim_ByteImage image = picture(512);
+  const kim_ByteImage image = noisePicture(512, 512);
   kim_ComplexImage spectrum;
   kgc_Fft2D fft;
   for (auto _ : state) fft.forward(image, spectrum);
@@ -48,7 +42,7 @@ BENCHMARK(oneForwardTransform)->Unit(benchmark::kMicrosecond);
 static void jetsAt68Points(benchmark::State& state) {
   const kge_Cluster2D points = landmarks();
   kgc_APhSpcCueImg jetImage;
-  jetImage.setImage(picture(512), bank());
+  jetImage.setImage(noisePicture(512, 512), bank());
   kgc_APhHomCueArr jets;
   for (auto _ : state) jetImage.cues(points, jets);
   state.SetItemsProcessed(state.iterations() * points.size());
@@ -56,7 +50,7 @@ static void jetsAt68Points(benchmark::State& state) {
 BENCHMARK(jetsAt68Points)->Unit(benchmark::kMicrosecond);
 
 static void pictureAndJetsAt68Points(benchmark::State& state) {
-  const kim_ByteImage image = picture(512);
+  const kim_ByteImage image = noisePicture(512, 512);
   const kge_Cluster2D points = landmarks();
   const kgc_GaborParam kernels = bank();
   kgc_APhSpcCueImg jetImage;
@@ -70,7 +64,7 @@ static void pictureAndJetsAt68Points(benchmark::State& state) {
 BENCHMARK(pictureAndJetsAt68Points)->Unit(benchmark::kMicrosecond);
 
 static void firstPicture(benchmark::State& state) {  // with all kernels to make
-  const kim_ByteImage image = picture(512);
+  const kim_ByteImage image = noisePicture(512, 512);
   for (auto _ : state) {
     kgc_APhSpcCueImg jetImage;
     jetImage.setImage(image, bank());
@@ -126,7 +120,7 @@ BENCHMARK(kernelSum);
 
 static void phaseSimilarity(benchmark::State& state) {
   kgc_APhSpcCueImg jetImage;
-  jetImage.setImage(picture(512), bank());
+  jetImage.setImage(noisePicture(512, 512), bank());
   const kgc_APhCue a = jetImage.cueAt(100, 100);
   const kgc_APhCue b = jetImage.cueAt(101, 100);
   kts_Float2DVec disp;
@@ -136,7 +130,7 @@ BENCHMARK(phaseSimilarity);
 
 template <class Trafo, class Image>
 static void wholePicture(benchmark::State& state) {
-  const kim_ByteImage image = picture(256);
+  const kim_ByteImage image = noisePicture(256, 256);
   Trafo trafo;
   trafo.setBank(bank());
   Image jets;

@@ -9,6 +9,7 @@
 #include "kernel/basic/int_assoc.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/command_argument.h"
 #include "pipeline/record_image.h"
 
 KBS_CLASS(qcl_BinClassifierModule, kpi_Module);
@@ -24,11 +25,6 @@ constexpr int32_t firstUnnamedClassType = 0x8000;
 constexpr float noClassValue = std::numeric_limits<float>::lowest();
 
 std::intptr_t textAnswer(const char* text) { return reinterpret_cast<std::intptr_t>(text); }
-
-int32_t indexArgument(const void* argument) {
-  krt_require(argument);
-  return *static_cast<const int32_t*>(argument);
-}
 
 template <class Image>
 krt_TmplPtr<kim_Image> imageOf(const kvc_PreCue& preCue) {
@@ -72,7 +68,7 @@ bool qcl_BinClassifierModule::canExecute(const krt_String& command) const {
 
 std::intptr_t qcl_BinClassifierModule::execute(const krt_String& command, const void* argument) {
   if (!canExecute(command)) return kpi_Module::execute(command, argument);
-  krt_require(!argument || indexArgument(argument) == 0);
+  krt_require(!argument || kpi_commandArgument<int32_t>(argument) == 0);
   return textAnswer(classifier ? classifier.as<qcl_BinClassifier>().classTag() : "");
 }
 
@@ -127,9 +123,10 @@ bool qcl_MultiClassifierModule::canExecute(const krt_String& command) const {
 std::intptr_t qcl_MultiClassifierModule::execute(const krt_String& command, const void* argument) {
   if (!canExecute(command)) return kpi_Module::execute(command, argument);
   const auto* judge = classifier.asOptional<qcl_MultiClassifier>();
-  if (command == getClassTag) return textAnswer(judge ? classTag(indexArgument(argument)) : "");
+  if (command == getClassTag)
+    return textAnswer(judge ? classTag(kpi_commandArgument<int32_t>(argument)) : "");
   if (!judge) return 0;
-  return answer(command == getClassType ? classType(indexArgument(argument))
+  return answer(command == getClassType ? classType(kpi_commandArgument<int32_t>(argument))
                                         : judge->numberOfClasses());
 }
 

@@ -2,8 +2,11 @@
 #pragma once
 
 #include <cmath>
+#include <numbers>
 
 #include "kernel/runtime/fatal.h"
+
+inline float qde_radians(float degrees) { return float(degrees * std::numbers::pi / 180); }
 
 // The same direction within [-180, 180]. NaN stays NaN; an infinite angle is fatal.
 inline float qde_reduceAngle(float angle) {

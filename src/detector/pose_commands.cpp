@@ -1,9 +1,10 @@
 #include "detector/pose_commands.h"
 
 #include "kernel/basic/field_io.h"
+#include "pipeline/command_argument.h"
 
 kts_IntRect qde_regionArgument(const void* argument) {
-  const auto [x1, y1, x2, y2] = qde_commandArgument<int32_t, 4>(argument);
+  const auto [x1, y1, x2, y2] = kpi_commandArguments<int32_t, 4>(argument);
   krt_require(x1 <= x2 && y1 <= y2);
   return {x1, y1, x2, y2};
 }

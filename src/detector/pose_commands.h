@@ -2,20 +2,10 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
-#include <cstring>
 
 #include "kernel/basic/string.h"
+#include "pipeline/command_argument.h"
 #include "tensor/rect.h"
-
-// What a command's argument points to; fatal when it is null.
-template <class T, size_t count>
-std::array<T, count> qde_commandArgument(const void* argument) {
-  krt_require(argument);
-  std::array<T, count> values;
-  std::memcpy(values.data(), argument, sizeof values);
-  return values;
-}
 
 // The argument of "set region": x1, y1, x2, y2. Fatal when the corners are not in this order.
 kts_IntRect qde_regionArgument(const void* argument);
@@ -34,12 +24,12 @@ struct qde_PoseCommands {
   void execute(Target& target, const krt_String& command, const void* argument) const {
     krt_require(accepts(command));
     if (command == "set sensitivity") {
-      target.setSensitivity(qde_commandArgument<float, 1>(argument)[0]);
+      target.setSensitivity(kpi_commandArgument<float>(argument));
     } else if (command == "set roll") {
-      const float roll = qde_commandArgument<float, 1>(argument)[0];
+      const float roll = kpi_commandArgument<float>(argument);
       target.setRollRange(-roll, roll + std::max(-roll, roll));
     } else {
-      const auto [low, given] = qde_commandArgument<float, 2>(argument);
+      const auto [low, given] = kpi_commandArguments<float, 2>(argument);
       const float high = std::max(low, given);
       if (command == "set roll range")
         target.setRollRange(low, high - low);

@@ -1,12 +1,14 @@
 #include "detector/rotation.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "kernel/runtime/fatal.h"
 
 namespace {
 
-constexpr double pi = 3.141592653589793;
+using std::numbers::pi;
+
 constexpr double epsilon = 1e-10;
 
 kts_Float3DVec inDegrees(double tilt, double pan, double roll) {

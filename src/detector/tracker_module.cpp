@@ -3,6 +3,7 @@
 #include "detector/rotation.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/command_argument.h"
 #include "pipeline/record_image.h"
 
 KBS_CLASS(qde_TrackerModule, kpi_Module);
@@ -39,9 +40,9 @@ std::intptr_t qde_TrackerModule::execute(const krt_String& command, const void* 
   if (command == "set region")
     follower.setRegion(qde_regionArgument(argument));
   else if (command == "set smoothness")
-    follower.setSmoothness(qde_commandArgument<float, 1>(argument)[0]);
+    follower.setSmoothness(kpi_commandArgument<float>(argument));
   else if (command == "set quality")
-    follower.setQuality(qde_commandArgument<float, 1>(argument)[0]);
+    follower.setQuality(kpi_commandArgument<float>(argument));
   else
     commands.execute(follower, command, argument);
   return 0;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <span>
 
+#include "image/soft_circle.h"
 #include "kernel/runtime/convert.h"
 
 namespace {
@@ -48,11 +49,6 @@ kts_Float2DAlt qfr_rotateImage(const kim_ByteImage& source, kim_ByteImage& targe
   return map;
 }
 
-float qfr_softCircleWeight(int32_t dx, int32_t dy, float radius, float slope) {
-  const float distance = std::sqrt(float(int64_t(dx) * dx + int64_t(dy) * dy));
-  return float(1 / (std::exp(double((distance - radius) * slope)) + 1));
-}
-
 void qfr_fermiWindowPatch(kim_FloatImage& patch) {
   const int32_t width = patch.width();
   const int32_t height = patch.height();
@@ -60,13 +56,11 @@ void qfr_fermiWindowPatch(kim_FloatImage& patch) {
   const double mean = meanOf(valuesOf(patch));
   const int32_t centreX = width >> 1;
   const int32_t centreY = height >> 1;
-  const float radius = float(centreX - (centreX >> 2));
-  const float slope = float(8.0 / centreX);
 
   // The exponential is the cost, so each weight serves its pixel in all four quadrants.
   for (int32_t dy = 0; dy <= centreY; ++dy) {
     for (int32_t dx = 0; dx <= centreX; ++dx) {
-      const double weight = qfr_softCircleWeight(dx, dy, radius, slope);
+      const double weight = kim_softCircleWeight(dx, dy, width);
       const auto fade = [&](float& value) { value = float(value * weight + mean * (1 - weight)); };
       const auto fadeInRow = [&](float* row) {
         fade(row[centreX - dx]);

@@ -9,12 +9,8 @@
 // the map from source to target coordinates.
 kts_Float2DAlt qfr_rotateImage(const kim_ByteImage& source, kim_ByteImage& target, float angle);
 
-// The Fermi function of the distance from a centre: near 1 inside the radius, 0.5 on it, near 0
-// outside. The slope says how sharp the edge is.
-float qfr_softCircleWeight(int32_t dx, int32_t dy, float radius, float slope);
-
-// Fades the patch into its mean outside a soft circle, so that its edges leave no trace in a
-// spectrum. A patch narrower than 2 pixels stays as it is.
+// Fades the patch into its mean like kim_SoftCircle, but weighs in double and takes any shape. A
+// patch narrower than 2 pixels stays as it is.
 void qfr_fermiWindowPatch(kim_FloatImage& patch);
 
 // Brings the patch to mean 0 and deviation 1. One without variation becomes all 0.

@@ -1,11 +1,11 @@
 #include "rectfeature/object_finder.h"
 
-#include "detector/pose_commands.h"
 #include "detector/window_graph.h"
 #include "kernel/basic/object_list.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/convert.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/command_argument.h"
 #include "rectfeature/reference_graph.h"
 #include "rectfeature/scan.h"
 #include "rectfeature/slant_detector.h"
@@ -70,7 +70,7 @@ bool kpi_RFObjectFinder::canExecute(const krt_String& command) const {
 
 std::intptr_t kpi_RFObjectFinder::execute(const krt_String& command, const void* argument) {
   if (!canExecute(command)) return kpi_Module::execute(command, argument);
-  const auto [smallest, largest] = qde_commandArgument<float, 2>(argument);
+  const auto [smallest, largest] = kpi_commandArguments<float, 2>(argument);
   setRange(smallest, largest);
   return 0;
 }

@@ -8,6 +8,7 @@
 #include "kernel/runtime/mem_out_stream.h"
 #include "make_jets.h"
 #include "support/expect_fatal.h"
+#include "support/pictures.h"
 
 namespace {
 
@@ -288,10 +289,7 @@ TEST_F(Matching, RemembersPlacesOfTheHeldPair) {
 
 // An image that computes its jets when asked computes only the kernels that are compared.
 TEST_F(Matching, ComparesRangesOfJetsComputedWhenAsked) {
-  kim_ByteImage picture;
-  picture.setSize(64, 64);
-  std::mt19937 random(6);
-  for (int32_t i = 0; i < picture.size(); ++i) picture.data()[i] = uint8_t(random());
+  kim_ByteImage picture = noisePicture(64, 64, 6);
   kgc_APhSpcCueImg jets;
   jets.setImage(picture, image->jets.bank());
   set("1", 1, 0, 0);

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "support/expect_fatal.h"
+#include "support/pictures.h"
 
 namespace {
 
@@ -17,8 +18,7 @@ TEST(RectIntegralImage, SumsThePictureWithItsEdgesRepeated) {
     int32_t width, height, borderX, borderY;
   } cases[] = {{37, 5, 0, 0}, {1, 1, 1, 1}, {19, 4, 3, 0}, {3, 6, 0, 2}, {20, 3, 22, 4}};
   for (const auto& [width, height, borderX, borderY] : cases) {
-    kim_ByteImage source(width, height);
-    std::generate_n(source.data(), source.size(), [&] { return uint8_t(random()); });
+    const kim_ByteImage source = noisePicture(width, height, random);
     krf_integralImageBordered(source, integral, borderX, borderY);
     ASSERT_EQ(integral.width(), width + 2 * borderX);
     ASSERT_EQ(integral.height(), height + 2 * borderY);

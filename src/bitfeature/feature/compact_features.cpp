@@ -61,7 +61,7 @@ void qbf_L01Cpt4x4Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L01Cpt4x4Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   Word total = {};
   for (int32_t c = 0; c + 16 <= width_; c += 16, data += 2)
     total += qbf_countBits((blocksOfFour(columns, c) ^ data[0]) & data[1]);
@@ -75,7 +75,7 @@ void qbf_L04Cpt4x4Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L04Cpt4x4Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   qbf_PlaneSum<Word, 4> sum;
   for (int32_t c = 0; c + 16 <= width_; c += 16, data += patternAndPlanes)
     sum.add(blocksOfFour(columns, c) ^ data[0], data + 1);
@@ -100,7 +100,7 @@ KRT_INLINE auto qbf_L04Cpt6x6Ftr::score(qbf_Columns<Word> columns) const {
     blocks |= (counts & topBits) >> step;
   }
   qbf_PlaneSum<Word, 4> sum;
-  if (data_.size() > 0) sum.add(blocks ^ qbf_words(data_)[0], qbf_words(data_) + 1);
+  if (data_.size() > 0) sum.add(blocks ^ kbs_words(data_)[0], kbs_words(data_) + 1);
   return qbf_toFloat(sum.total()) * activityFactor_;
 }
 

@@ -24,7 +24,7 @@ void qbf_L04Dns2x2Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L04Dns2x2Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   Word count = {};
   qbf_PlaneSum<Word, 4> weights;
   for (int32_t step = 0; step < grid_.steps; ++step, data += 8) {
@@ -49,7 +49,7 @@ void qbf_I04Dns2x2Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_I04Dns2x2Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   const int16_t* tables = table_.data();
   const int32_t nibbles = height_ / 4;
   Word total = {};
@@ -69,7 +69,7 @@ void qbf_L01Dns2x4Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L01Dns2x4Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   Word total = {};
   for (int32_t step = 0; step < grid_.steps; ++step, data += 13) {
     const Word blocks =
@@ -93,7 +93,7 @@ void qbf_I04Dns2x4Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_I04Dns2x4Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   const int16_t* tables = table_.data();
   const int32_t nibbles = height_ / 4;
   Word total = {};
@@ -123,7 +123,7 @@ template <int32_t blockWidth, int32_t blockHeight, int32_t planeCount>
 template <class Word>
 KRT_INLINE auto qbf_PlaneDenseFeature<blockWidth, blockHeight, planeCount>::score(
     qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   qbf_PlaneSum<Word, planeCount> sum;
   for (int32_t layerStart = 0; layerStart < layers_ * grid_.steps; layerStart += grid_.steps) {
     for (int32_t step = 0; step < grid_.steps; ++step, data += stepWords) {

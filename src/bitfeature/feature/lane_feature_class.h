@@ -5,7 +5,7 @@
 
 #include "bitfeature/feature/bit_arithmetic.h"
 #include "bitfeature/feature/lane_feature.h"
-#include "kernel/basic/int_arr.h"
+#include "kernel/basic/int_utils.h"
 #include "kernel/runtime/object_class.h"
 
 // The column words of as many windows as a Word has lanes.
@@ -25,10 +25,6 @@ class qbf_Columns {
   const uint32_t* words_;
   ptrdiff_t stride_;
 };
-
-inline const uint32_t* qbf_words(const kbs_IntArr& array) {
-  return reinterpret_cast<const uint32_t*>(array.data());
-}
 
 // Evaluation trusts the lengths of a model's arrays, so reading checks them. Longer ones are fine.
 template <class T>

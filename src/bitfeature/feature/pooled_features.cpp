@@ -21,7 +21,7 @@ KRT_INLINE static Word pooledCells(Word left, Word right) {
 template <qbf_Pooling pooling>
 template <class Word>
 KRT_INLINE auto qbf_PooledFeature<pooling>::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   Word total = {};
   for (int32_t c = 0; c + 4 <= width_; c += 4, data += 2) {
     const Word cells = pooledCells<pooling>(columns[c], columns[c + 1]) |

@@ -30,7 +30,7 @@ void qbf_CoverFeature::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_CoverFeature::score(qbf_Columns<Word> columns) const {
-  const uint32_t* pattern = qbf_words(patterns_);
+  const uint32_t* pattern = kbs_words(patterns_);
   Word sum = {};
   for (int32_t i = 0; i + 1 < thresholdsAndFactors_.size(); i += 2) {
     Word distance = {};
@@ -54,7 +54,7 @@ void qbf_FullFeature::fields(kbs_FieldIo& io) {
 template <class Word>
 KRT_INLINE auto qbf_FullFeature::score(qbf_Columns<Word> columns) const {
   using Floats = qbf_LanesOf<Word, float>;
-  const uint32_t* data = qbf_words(masksAndPatterns_);
+  const uint32_t* data = kbs_words(masksAndPatterns_);
   Floats total = {};
   for (int32_t i = 0; i < factors_.size(); ++i) {
     Word distance = {};

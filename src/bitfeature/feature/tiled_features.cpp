@@ -32,7 +32,7 @@ void qbf_L00Tld1x1Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L00Tld1x1Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* patterns = qbf_words(data_);
+  const uint32_t* patterns = kbs_words(data_);
   Word total = {};
   for (int32_t c = 0; c < width_ / 4 * 4; ++c) total += qbf_countBits(columns[c] ^ patterns[c]);
   return qbf_toFloat(total) * activityFactor_;
@@ -45,7 +45,7 @@ void qbf_L01Tld1x1Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L01Tld1x1Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   Word total = {};
   for (int32_t c = 0; c < width_ / 4 * 4; ++c, data += 2)
     total += qbf_countBits((columns[c] ^ data[0]) & data[1]);
@@ -59,7 +59,7 @@ void qbf_L01Tld2x4Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L01Tld2x4Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   Word total = {};
   for (int32_t c = 0; c + 8 <= width_; c += 8, data += 1 + tileWords)
     total += qbf_countBits(matchingTiles(columns.from(c), data + 1) & data[0]);
@@ -73,7 +73,7 @@ void qbf_L04Tld2x4Ftr::fields(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_L04Tld2x4Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   qbf_PlaneSum<Word, 4> sum;
   for (int32_t c = 0; c + 8 <= width_; c += 8, data += tileWords + 4)
     sum.add(matchingTiles(columns.from(c), data), data + tileWords);
@@ -111,7 +111,7 @@ void qbf_I04Tld2x4Ftr::readSeparateArrays(kbs_FieldIo& io) {
 
 template <class Word>
 KRT_INLINE auto qbf_I04Tld2x4Ftr::score(qbf_Columns<Word> columns) const {
-  const uint32_t* data = qbf_words(data_);
+  const uint32_t* data = kbs_words(data_);
   const int16_t* tables = table_.data();
   Word total = {};
   for (int32_t c = 0; c + 8 <= width_; c += 8, data += tileWords, tables += tableEntries)

@@ -21,7 +21,7 @@ void qbf_WeightedDenseFeature<side>::weightedFields(kbs_FieldIo& io) {
 template <int32_t side>
 template <class Word>
 KRT_INLINE auto qbf_WeightedDenseFeature<side>::score(qbf_Columns<Word> columns) const {
-  const uint32_t* patterns = qbf_words(patterns_);
+  const uint32_t* patterns = kbs_words(patterns_);
   const int16_t* factors = factors_.data();
   Word sum = {};
   for (int32_t step = 0; step < grid_.steps; ++step, patterns += cells, factors += factorsPerStep) {

@@ -5,13 +5,10 @@
 #include "bitfeature/scan/pre_filter.h"
 #include "detector/greedy_suppression.h"
 #include "kernel/basic/field_io.h"
+#include "kernel/basic/int_utils.h"
 #include "kernel/runtime/convert.h"
 
 namespace {
-
-int32_t saturated(int64_t value) {
-  return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
-}
 
 float largestScale(int32_t side, int32_t patchSide, int32_t minSide) {
   return float(side) / float(std::max<int64_t>(minSide, int64_t(patchSide) + 1));
@@ -97,8 +94,8 @@ void qbf_PyramidScanner::setBitParam(const qbf_BitParam& param) {
 
 void qbf_PyramidScanner::setRegionAround(int32_t index, int32_t width, int32_t height) {
   const int64_t x = positionAt(index).x, y = positionAt(index).y;
-  setRegion({saturated(x - (width >> 1)), saturated(y - (height >> 1)),
-             saturated(x + width - 1 + patchWidth), saturated(y + height - 1 + patchHeight)});
+  setRegion({kbs_saturate(x - (width >> 1)), kbs_saturate(y - (height >> 1)),
+             kbs_saturate(x + width - 1 + patchWidth), kbs_saturate(y + height - 1 + patchHeight)});
 }
 
 bool qbf_PyramidScanner::setPosition(int32_t x, int32_t y) {
@@ -110,13 +107,13 @@ bool qbf_PyramidScanner::setPosition(int32_t x, int32_t y) {
 }
 
 kts_Int2DVec qbf_PyramidScanner::nearestPosition(const kts_Float2DVec& corner) const {
-  return {saturated(int64_t(krt_roundToInt32(corner.x / scale())) + borderWidth),
-          saturated(int64_t(krt_roundToInt32(corner.y / scale())) + borderHeight)};
+  return {kbs_saturate(int64_t(krt_roundToInt32(corner.x / scale())) + borderWidth),
+          kbs_saturate(int64_t(krt_roundToInt32(corner.y / scale())) + borderHeight)};
 }
 
 int32_t qbf_PyramidScanner::indexOf(const kts_Float2DVec& corner) const {
   const kts_Int2DVec at = nearestPosition(corner), origin = region().vecMin;
-  return saturated((int64_t(at.y) - origin.y) * region().width() + at.x - origin.x);
+  return kbs_saturate((int64_t(at.y) - origin.y) * region().width() + at.x - origin.x);
 }
 
 kts_Float3DVec qbf_PyramidScanner::windowAt(const kts_Int2DVec& position) const {

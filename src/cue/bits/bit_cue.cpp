@@ -24,7 +24,7 @@ float qfh_BitCue::similarity(const kvc_Cue& otherCue) const {
   const auto& other = kbs_as<qfh_BitCue>(otherCue);
   const int32_t bits = std::min(size, other.size);
   krt_require(qfh_wordsForBits(bits) <= std::min(bitArr.size(), other.bitArr.size()));
-  return qfh_bitSimilarity(qfh_words(bitArr), qfh_words(other.bitArr), bits);
+  return qfh_bitSimilarity(kbs_words(bitArr), kbs_words(other.bitArr), bits);
 }
 
 void qfh_BitCue::clear() {

@@ -3,15 +3,11 @@
 
 #include <cstdint>
 
-#include "kernel/basic/int_arr.h"
+#include "kernel/basic/int_utils.h"
 #include "kernel/runtime/wide.h"
 
 // The number of words that hold so many bits.
 inline int32_t qfh_wordsForBits(int32_t bits) { return (bits >> 5) + ((bits & 31) != 0); }
-
-inline const uint32_t* qfh_words(const kbs_IntArr& array) {
-  return reinterpret_cast<const uint32_t*>(array.data());
-}
 
 // The number of bits in which two patterns differ.
 uint32_t qfh_hammingDistance(const uint32_t* a, const uint32_t* b, int32_t words);

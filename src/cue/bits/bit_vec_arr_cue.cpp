@@ -102,7 +102,7 @@ float qfh_BitVecArrCue::similarity(const kvc_Cue& otherCue) const {
   krt_require(other.subSize == subSize && common.vectors <= wgtArr.size() &&
               int64_t(size) * blockSize <= std::min(data.size(), other.data.size()));
   const float sum =
-      weightedSimilarity(common, wgtArr.data(), qfh_words(data), qfh_words(other.data));
+      weightedSimilarity(common, wgtArr.data(), kbs_words(data), kbs_words(other.data));
   return kvc_logistic((sum - fermiCenter) * fermiFactor);
 }
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "detector/pose_commands.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/command_argument.h"
 #include "rectfeature/reference_graph.h"
 #include "rectfeature/scan.h"
 #include "rectfeature/suppression.h"
@@ -88,7 +88,7 @@ bool qfr_FaceFinder::canExecute(const krt_String& command) const {
 
 std::intptr_t qfr_FaceFinder::execute(const krt_String& command, const void* argument) {
   if (command == "set range") {
-    const auto [smallest, largest] = qde_commandArgument<float, 2>(argument);
+    const auto [smallest, largest] = kpi_commandArguments<float, 2>(argument);
     minEyeDistance = smallest;
     maxEyeDistance = std::max(smallest, largest);
   } else if (command == "set roll") {

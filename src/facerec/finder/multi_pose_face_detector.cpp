@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "detector/angles.h"
 #include "detector/pose_commands.h"
 #include "detector/rotation.h"
 #include "kernel/runtime/object_class.h"
 #include "patchfeature/scan/pyramid_sat_detector.h"
+#include "pipeline/command_argument.h"
 
 KBS_CLASS(qfr_MultiPoseFaceDetector, kpi_Module);
 
@@ -71,7 +73,7 @@ void qfr_MultiPoseFaceDetector::outProcess() {
   const kts_Float3DVec pose(face.tilt, face.pan, face.roll);
 
   kgp_SpatialGraph graph = work_->poseGraphs.elementAs<kgp_SpatialGraph>(face.gdx);
-  qfr_placeOnWindow(graph, face.uls, qfr_radians(face.roll), windowSide, windowSide);
+  qfr_placeOnWindow(graph, face.uls, qde_radians(face.roll), windowSide, windowSide);
   graph.principalMat = qde_rotationFromAngles(pose, qde_TILT_FIRST);
   queue.writeFace(record_, graph, qde_windowRect(face.uls, windowSide, windowSide), face.act);
   qde_writePose(record_, pose).append(1.0f);
@@ -83,7 +85,7 @@ bool qfr_MultiPoseFaceDetector::canExecute(const krt_String& command) const {
 
 std::intptr_t qfr_MultiPoseFaceDetector::execute(const krt_String& command, const void* argument) {
   if (command == "set range") {
-    const auto [smallest, largest] = qde_commandArgument<float, 2>(argument);
+    const auto [smallest, largest] = kpi_commandArguments<float, 2>(argument);
     minRefDistance = smallest;
     maxRefDistance = largest;
     reset();

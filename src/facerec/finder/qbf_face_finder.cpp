@@ -1,8 +1,8 @@
 #include "facerec/finder/qbf_face_finder.h"
 
 #include "bitfeature/scan/detector.h"
-#include "detector/pose_commands.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/command_argument.h"
 
 KBS_CLASS(qfr_QbfFaceFinder, kpi_Module);
 
@@ -46,7 +46,7 @@ bool qfr_QbfFaceFinder::canExecute(const krt_String& command) const {
 
 std::intptr_t qfr_QbfFaceFinder::execute(const krt_String& command, const void* argument) {
   if (command == "set range") {
-    const auto [smallest, largest] = qde_commandArgument<float, 2>(argument);
+    const auto [smallest, largest] = kpi_commandArguments<float, 2>(argument);
     detector.as<qde_Detector>().setRange(smallest, std::max(smallest, largest));
   } else if (!slant.execute(command, argument)) {
     return kpi_Module::execute(command, argument);

@@ -1,9 +1,11 @@
 #include "facerec/finder/qde_face_finder.h"
 
+#include "detector/angles.h"
 #include "detector/pose_commands.h"
 #include "detector/rotation.h"
 #include "kernel/basic/object_list.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/command_argument.h"
 #include "pipeline/record_image.h"
 
 KBS_CLASS(qfr_QdeFaceFinder, kpi_Module);
@@ -60,7 +62,7 @@ void qfr_QdeFaceFinder::outProcess() {
 void qfr_QdeFaceFinder::placeRefGraph(const qde_DetInfo& face, kgp_SpatialGraph& graph) const {
   const qde_Detector& scanner = heldDetector();
   graph = scanner.refGraph(face.gdx);
-  qfr_placeOnWindow(graph, face.uls, qfr_radians(face.roll), scanner.patchWidth(),
+  qfr_placeOnWindow(graph, face.uls, qde_radians(face.roll), scanner.patchWidth(),
                     scanner.patchHeight());
 }
 
@@ -83,12 +85,12 @@ bool qfr_QdeFaceFinder::canExecute(const krt_String& command) const {
 
 std::intptr_t qfr_QdeFaceFinder::execute(const krt_String& command, const void* argument) {
   if (command == "set range") {
-    const auto [smallest, largest] = qde_commandArgument<float, 2>(argument);
+    const auto [smallest, largest] = kpi_commandArguments<float, 2>(argument);
     heldDetector().setRange(smallest, std::max(smallest, largest));
   } else if (command == "set region") {
     scanRegion = qde_regionArgument(argument);
   } else if (command == "set sensitivity") {
-    heldDetector().setSensitivity(qde_commandArgument<float, 1>(argument)[0]);
+    heldDetector().setSensitivity(kpi_commandArgument<float>(argument));
   } else if (!slant.execute(command, argument)) {
     return kpi_Module::execute(command, argument);
   }

@@ -4,14 +4,13 @@
 #include <cmath>
 #include <numbers>
 
-#include "detector/pose_commands.h"
+#include "detector/angles.h"
 #include "detector/pose_geometry.h"
 #include "detector/window_graph.h"
 #include "featurevector/image_utils.h"
 #include "kernel/basic/field_io.h"
 #include "kernel/runtime/convert.h"
-
-float qfr_radians(float degrees) { return float(degrees * std::numbers::pi / 180); }
+#include "pipeline/command_argument.h"
 
 void qfr_SlantSteps::setRoll(float largestRoll) {
   krt_require(largestRoll == 0 || (largestRoll > 0 && stepAngle != 0));
@@ -27,9 +26,9 @@ bool qfr_SlantSteps::canExecute(const krt_String& command) {
 
 bool qfr_SlantSteps::execute(const krt_String& command, const void* argument) {
   if (command == "set roll") {
-    setRoll(qde_commandArgument<float, 1>(argument)[0]);
+    setRoll(kpi_commandArgument<float>(argument));
   } else if (command == "set roll step range") {
-    const auto [step, range] = qde_commandArgument<float, 2>(argument);
+    const auto [step, range] = kpi_commandArguments<float, 2>(argument);
     krt_require(step > 0 && range >= 0);
     stepAngle = step;
     setRoll(range);
@@ -45,7 +44,7 @@ void qfr_SlantSteps::fields(kbs_FieldIo& io) {
 
 qfr_SlantedView::qfr_SlantedView(const kim_ByteImage& picture, const qfr_SlantSteps& slant,
                                  int32_t step, kim_ByteImage& buffer)
-    : image_(&picture), angle_(qfr_radians(slant.startAngle + float(step) * slant.stepAngle)) {
+    : image_(&picture), angle_(qde_radians(slant.startAngle + float(step) * slant.stepAngle)) {
   // No command asks for more steps. A damaged model that does would scan for days.
   krt_require(slant.steps <= 2 * INT16_MAX + 1);
   if (std::fabs(angle_) < 0.0001) {

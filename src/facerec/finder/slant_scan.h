@@ -80,5 +80,3 @@ inline constexpr float qfr_SAME_FACE_OVERLAP = 0.25f;
 // roll, in radians.
 void qfr_placeOnWindow(kgp_SpatialGraph& graph, const kts_Float3DVec& window, float roll,
                        int32_t patchWidth, int32_t patchHeight);
-
-float qfr_radians(float degrees);

@@ -1,8 +1,8 @@
 #include "facerec/gender/gabor_gender_feature.h"
 
-#include "facerec/gender/exact_field.h"
 #include "facerec/gender/patch_judge.h"
 #include "featurevector/creator/face_normalisation.h"
+#include "kernel/basic/exact_field.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qgc_GaborGenderFeature, kbs_Object);
@@ -55,7 +55,7 @@ void qgc_GaborGenderFeature::fields(kbs_FieldIo& io) {
   io("patch width = ", patchWidth);
   io("patch height = ", patchHeight);
   io("ref graph = ", refGraph);
-  qgc_exactField(io, "levels = ", levels);
-  qgc_exactField(io, "orientations = ", orientations);
+  kbs_exactField(io, "levels = ", levels);
+  kbs_exactField(io, "orientations = ", orientations);
   if (io.reading()) init();
 }

@@ -1,7 +1,7 @@
 #include "facerec/gender/log_loss_gabor_feature.h"
 
-#include "facerec/gender/exact_field.h"
 #include "featurevector/creator/face_normalisation.h"
+#include "kernel/basic/exact_field.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qgc_LogLossGaborFeature, kbs_Object);
@@ -42,10 +42,10 @@ void qgc_LogLossGaborFeature::fields(kbs_FieldIo& io) {
   io("ref graph = ", refGraph);
   io("levels = ", levels);
   io("orientations = ", orientations);
-  qgc_exactField(io, "maximum = ", maximum);
-  qgc_exactField(io, "factor = ", factor);
-  qgc_exactField(io, "sigma = ", sigma);
-  qgc_exactField(io, "precision = ", precision);
+  kbs_exactField(io, "maximum = ", maximum);
+  kbs_exactField(io, "factor = ", factor);
+  kbs_exactField(io, "sigma = ", sigma);
+  kbs_exactField(io, "precision = ", precision);
   io("work size = ", workSize);
   io("score adjust factor = ", scoreAdjustFactor);
   if (io.reading()) prepare();

@@ -1,9 +1,9 @@
 #include "facerec/gender/rect_gender_feature.h"
 
-#include "facerec/gender/exact_field.h"
 #include "facerec/gender/patch_judge.h"
 #include "featurevector/creator/face_normalisation.h"
 #include "image/preprocess/hist_equalization.h"
+#include "kernel/basic/exact_field.h"
 #include "kernel/runtime/object_class.h"
 #include "patchfeature/scan/sat_scanner.h"
 
@@ -67,5 +67,5 @@ void qgc_RectGenderFeature::fields(kbs_FieldIo& io) {
   io("border width = ", borderWidth);
   io("border height = ", borderHeight);
   io("ref graph = ", refGraph);
-  if (version > 100) qgc_exactField(io, "use subimage = ", useSubimage);
+  if (version > 100) kbs_exactField(io, "use subimage = ", useSubimage);
 }

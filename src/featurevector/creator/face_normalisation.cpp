@@ -1,24 +1,10 @@
 #include "featurevector/creator/face_normalisation.h"
 
-#include <cmath>
-
+#include "detector/pose_geometry.h"
 #include "image/preprocess/hist_equalization.h"
 #include "image/preprocess/tone_down.h"
 
-std::optional<kts_Float3DVec> qfr_eyeLine(const kgp_SpatialGraph& graph) {
-  const kts_Float3DVec* eyes[2] = {nullptr, nullptr};
-  for (int32_t i = 0; i < graph.nodeCount(); ++i) {
-    const kgp_SpatialNode& node = graph.node(i);
-    if (node.id == 0 || node.id == 1) eyes[node.id] = &node.position;
-    if (eyes[0] && eyes[1]) return *eyes[1] - *eyes[0];
-  }
-  return std::nullopt;
-}
-
-float qfr_eyeDistance(const kgp_SpatialGraph& graph) {
-  const auto line = qfr_eyeLine(graph);
-  return line ? std::sqrt(line->x * line->x + line->y * line->y) : -1;
-}
+float qfr_eyeDistance(const kgp_SpatialGraph& graph) { return qde_nodeDistance(graph, 0, 1); }
 
 int32_t qfr_imageSide(float length) {
   krt_require(length >= 0 && length < 32768);

@@ -5,14 +5,10 @@
 // that was found on the picture. The two are matched by the node ids that both hold.
 #pragma once
 
-#include <optional>
-
 #include "graph/graph_pair.h"
 #include "image/byte_image.h"
 
-// From node 0 to node 1, the eyes; nothing when one of them is missing.
-std::optional<kts_Float3DVec> qfr_eyeLine(const kgp_SpatialGraph& graph);
-// Its length in the plane, or -1.
+// The distance of the nodes 0 and 1 in the plane; -1 when one of them is missing.
 float qfr_eyeDistance(const kgp_SpatialGraph& graph);
 
 // The mask that selects the nodes of one group, or all nodes for -1.

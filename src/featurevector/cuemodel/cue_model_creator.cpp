@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "detector/pose_geometry.h"
+#include "detector/ref_distance.h"
 #include "detector/rotation.h"
 #include "featurevector/creator/face_normalisation.h"
 #include "featurevector/cuemodel/surface_jet.h"
@@ -40,10 +41,7 @@ qfv_SymCueModel qfv_CueModelFvc::symmetricModel() const {
   return model;
 }
 
-float qfv_eyeDistance3D(const kgp_SpatialGraph& graph) {
-  const auto eyeLine = qfr_eyeLine(graph);
-  return eyeLine ? float(eyeLine->norm()) : -1;
-}
+float qfv_eyeDistance3D(const kgp_SpatialGraph& graph) { return qde_RefDistance().compute(graph); }
 
 void qfv_PosedFace::setModel(const kgp_SpatialGraph& reference, float eyeDistance) {
   model = reference;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
+#include "detector/angles.h"
 #include "featurevector/creator/face_normalisation.h"
 #include "image/preprocess/warp.h"
 
@@ -57,7 +59,7 @@ qfv_SiteView qfv_siteView(const qfv_CueInfo& site, const kts_Float3DAlt& pose,
                           const kge_RBFMap2D& warp, float maxDepthAngle) {
   kts_Float3DMat frame = pose.mat * tangentFrame(site.surface);
   if (maxDepthAngle < qfv_NO_DEPTH_LIMIT)
-    frame = limitDepthAngle(frame, qfv_radians(maxDepthAngle));
+    frame = limitDepthAngle(frame, qde_radians(maxDepthAngle));
   return {warp.mapVec(kts_Float2DVec(pose.map(site.pos))), projected(frame)};
 }
 
@@ -76,7 +78,7 @@ void qfv_surfaceJet(const qfv_CueInfo& site, const qfv_SiteView& view, const kim
   const kts_Float2DMat toImage = waveMap(view.toImage);
   const int32_t orientations = std::abs(site.spin);
   const float step = float(std::numbers::pi / site.spin * std::pow(0.5, double(site.axp)));
-  float angle = qfv_radians(site.ang);
+  float angle = qde_radians(site.ang);
   for (int32_t orientation = 0; orientation < orientations; ++orientation, angle += step) {
     const double sine = std::sin(double(angle));
     const double cosine = std::cos(double(angle));

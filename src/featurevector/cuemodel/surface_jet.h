@@ -2,8 +2,6 @@
 // little when the head turns.
 #pragma once
 
-#include <numbers>
-
 #include "featurevector/cuemodel/cue_info.h"
 #include "featurevector/cuemodel/gabor_response.h"
 #include "geometry/rbf_map2d.h"
@@ -49,5 +47,3 @@ class qfv_TangentPatch {
 
 // From this distance of the samples on, in pixels, an image is averaged down before it is warped.
 inline constexpr float qfv_SAMPLING_DISTANCE = 3;
-
-inline float qfv_radians(float degrees) { return float(degrees * std::numbers::pi / 180); }

@@ -1,5 +1,6 @@
 #include "featurevector/cuemodel/trafo_patch_fvc.h"
 
+#include "detector/angles.h"
 #include "detector/image_trafo.h"
 #include "featurevector/maps/image_projector.h"
 #include "image/preprocess/image_vec_map.h"
@@ -26,7 +27,7 @@ float qfv_ImageTrafoFixedPatchFvc::create(const kim_Image& image, const kgp_Spat
 void qfv_ImageTrafoFixedPatchFvc::cuePatch(const qfv_CueInfo& site, const kim_ByteImage& image,
                                            kts_FloatVec& out) {
   qfv_SiteView view = qfv_frontalView(site);
-  const kts_Float2DMat turn = kts_Float2DMat().initRotation(-qfv_radians(site.ang));
+  const kts_Float2DMat turn = kts_Float2DMat().initRotation(-qde_radians(site.ang));
   const kim_ByteImage& patch =
       work_->patch.cut(site, image, view.centre, turn * view.toImage.invert());
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "gabor/fft2d.h"
-#include "image/float_image.h"
+#include "image/soft_circle.h"
 #include "kernel/basic/scratch.h"
 #include "tensor/float_vec.h"
 #include "tensor/vector_map.h"
@@ -21,13 +21,11 @@ class qop_SpectrumMap : public kts_VectorMap {
 
  private:
   struct Work {
-    kim_FloatImage window;
+    kim_SoftCircle window;
     kim_FloatImage patch;
     kim_FloatImage spectrum;
     kgc_Fft2D fft;
   };
-
-  void fadeIntoMean(const kts_FloatVec& pixels, int32_t side) const;
 
   kbs_Scratch<Work> work_;
 };

@@ -7,8 +7,8 @@
 #include <cmath>
 #include <numbers>
 
-#include "featurevector/image_utils.h"
 #include "featurevector/operators/fd2_abs_map.h"
+#include "image/soft_circle.h"
 #include "kernel/runtime/object_class.h"
 #include "kernel/runtime/wide.h"
 
@@ -37,7 +37,7 @@ using Window = std::array<int16_t, side * side>;
 Window makeWindow() {
   Window window;
   for (int32_t i = 0; i < side * side; ++i) {
-    const float weight = qfr_softCircleWeight(half - i % side, half - i / side, 12, 0.5f);
+    const float weight = kim_softCircleWeight(i % side - half, i / side - half, side);
     window[size_t(i)] = int16_t(krt_roundToInt32(weight * fullWeight));
   }
   return window;

@@ -1,7 +1,6 @@
 #include "featurevector/pretemplate/face_crop.h"
 
-#include <numbers>
-
+#include "detector/angles.h"
 #include "detector/rotation.h"
 #include "image/preprocess/warp.h"
 #include "kernel/runtime/convert.h"
@@ -28,7 +27,7 @@ void qpt_FaceCrop::cut(const kim_ByteImage& source, kim_ByteImage& out) const {
 }
 
 kts_Float2DVec qpt_rolledSize(const kts_Float3DMat& pose, float boxWidth, float boxHeight) {
-  const double roll = float(qde_anglesFromRotation(pose, qde_PAN_FIRST).z * std::numbers::pi / 180);
+  const double roll = qde_radians(qde_anglesFromRotation(pose, qde_PAN_FIRST).z);
   const auto cosSquared = float(std::cos(roll) * std::cos(roll));
   const auto sinSquared = float(std::sin(roll) * std::sin(roll));
   return {boxWidth * cosSquared + sinSquared * boxHeight,

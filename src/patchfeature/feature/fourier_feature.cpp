@@ -9,37 +9,9 @@
 
 KBS_CLASS(qpf_FourierFeature, qpf_SizedFeature);
 
-namespace {
-
-std::span<float> pixelsOf(kim_FloatImage& image) { return {image.data(), size_t(image.size())}; }
-
-// 1 in the middle, falling softly to 0 at three quarters of the way to the edge.
-void makeWindow(int32_t side, kim_FloatImage& window) {
-  const int32_t centre = side / 2;
-  const float radius = float(centre - centre / 4);
-  const float steepness = 8.0f / float(centre);
-  window.setSize(side, side);
-  for (int32_t y = 0; y < side; ++y)
-    for (int32_t x = 0; x < side; ++x) {
-      const float distance =
-          std::sqrt(float((centre - x) * (centre - x) + (centre - y) * (centre - y)));
-      window(x, y) = float(1 / (1 + std::exp(double((distance - radius) * steepness))));
-    }
-}
-
-// The transform takes the patch for periodic; a border of its mean leaves no edge in the spectrum.
-void fadeToMean(const kim_FloatImage& window, std::span<float> pixels) {
-  float sum = 0;
-  for (const float pixel : pixels) sum += pixel;
-  const float mean = sum / float(pixels.size());
-  const float* weight = window.data();
-  for (float& pixel : pixels) {
-    pixel = float(mean * (1.0 - *weight) + double(pixel * *weight));
-    ++weight;
-  }
-}
-
-void standardise(std::span<float> pixels) {
+// Unlike qfr_standardizePatch, this rounds the deviation to float before inverting it.
+static void standardise(kim_FloatImage& patch) {
+  const std::span<float> pixels(patch.data(), size_t(patch.size()));
   float sum = 0;
   float sumOfSquares = 0;
   for (const float pixel : pixels) {
@@ -52,19 +24,16 @@ void standardise(std::span<float> pixels) {
   for (float& pixel : pixels) pixel = (pixel - mean) * invDev;
 }
 
-}  // namespace
-
 float qpf_FourierFeature::activity(const uint8_t* patch, int32_t stride, float, float) const {
   if (frequencies() == 0) return 0;
   Work& work = *work_;
   const int32_t side = patchSize.width;
-  if (work.window.width() != side) makeWindow(side, work.window);
   work.patch.setSize(side, side);
   for (int32_t y = 0; y < side; ++y)
     std::copy_n(patch + ptrdiff_t(y) * stride, side, work.patch.row(y));
 
-  fadeToMean(work.window, pixelsOf(work.patch));
-  standardise(pixelsOf(work.patch));
+  work.window.fadeIntoMean(work.patch);
+  standardise(work.patch);
   work.fft.forward(work.patch, work.spectrum);
 
   const float* amplitudes = work.spectrum.data();

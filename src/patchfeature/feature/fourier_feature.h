@@ -3,7 +3,7 @@
 #pragma once
 
 #include "gabor/fft2d.h"
-#include "image/float_image.h"
+#include "image/soft_circle.h"
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/scratch.h"
 #include "patchfeature/feature/feature.h"
@@ -24,7 +24,7 @@ class qpf_FourierFeature : public kbs_ObjectImpl<qpf_FourierFeature, qpf_SizedFe
 
  private:
   struct Work {
-    kim_FloatImage window;  // the weight of each pixel
+    kim_SoftCircle window;
     kim_FloatImage patch;
     kim_FloatImage spectrum;
     kgc_Fft2D fft;

@@ -3,6 +3,8 @@
 #include <charconv>
 #include <string_view>
 
+#include "kernel/basic/int_utils.h"
+
 namespace {
 
 // Removes the keyword when the item begins with it.
@@ -21,11 +23,7 @@ Number leadingNumber(std::string_view text) {
   return number;
 }
 
-int32_t saturated(int64_t value) {
-  return int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX));
-}
-
-int32_t leadingInteger(std::string_view text) { return saturated(leadingNumber<int64_t>(text)); }
+int32_t leadingInteger(std::string_view text) { return kbs_saturate(leadingNumber<int64_t>(text)); }
 
 void setAngle(qlf_Feature& feature, float PoseSpecs::*angle, std::string_view value) {
   qlf_Specs specs = feature.specs();
@@ -45,7 +43,7 @@ void applyItem(qlf_Feature& feature, std::string_view item) {
   else if (accept(item, "activestages="))
     feature.setActiveStages(leadingInteger(item));
   else if (accept(item, "clipstages="))
-    feature.setActiveStages(saturated(int64_t(feature.stageCount()) - leadingInteger(item)));
+    feature.setActiveStages(kbs_saturate(int64_t(feature.stageCount()) - leadingInteger(item)));
   else if (accept(item, "specspan="))
     setAngle(feature, &PoseSpecs::pan, item);
   else if (accept(item, "specstilt="))

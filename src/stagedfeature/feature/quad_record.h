@@ -7,13 +7,10 @@ template <class Family>
 class QuadRecord : public LookupRecord<Family> {
  public:
   static constexpr int32_t cols = 4;
-  using CornerWeights = std::array<int8_t, (cols + 1) * (cols + 1)>;
 
   // Bit 4 * row + column is set for a cell that counts positively.
   uint16_t sig() const { return sig_; }
   void setSig(uint16_t sig);
-  // What the signs make of the entries of an integral image at the cells' corners, row by row.
-  const CornerWeights& cornerWeights() const { return cornerWeights_; }
 
   void checkFit(int32_t patchWidth, int32_t patchHeight) const;  // fatal outside the patch
 
@@ -33,7 +30,8 @@ class QuadRecord : public LookupRecord<Family> {
 
  private:
   uint16_t sig_ = 0;
-  CornerWeights cornerWeights_ = {};
+  // What the signs make of the entries of an integral image at the cells' corners, row by row.
+  std::array<int8_t, (cols + 1) * (cols + 1)> cornerWeights_ = {};
 };
 
 extern template class QuadRecord<ColourFamily>;

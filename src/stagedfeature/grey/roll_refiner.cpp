@@ -1,8 +1,8 @@
 #include "stagedfeature/grey/roll_refiner.h"
 
 #include <cfloat>
-#include <numbers>
 
+#include "detector/angles.h"
 #include "image/preprocess/warp.h"
 #include "tensor/float2d_alt.h"
 
@@ -12,7 +12,7 @@ static kts_Float2DAlt mapToTurnedWindow(const qde_DetInfo& face, const PatchSize
   const kts_Float2DAlt window({face.uls.x, face.uls.y}, kts_Float2DMat::diagonal(face.uls.z));
   const kts_Float2DVec centre = window.map({0.5f * float(size.width), 0.5f * float(size.height)});
   kts_Float2DAlt turn;
-  turn.initRotation(float(degrees * std::numbers::pi / 180), centre);
+  turn.initRotation(qde_radians(degrees), centre);
   return kts_Float2DAlt(turn.map(window.vec), turn.mat * window.mat).invert();
 }
 

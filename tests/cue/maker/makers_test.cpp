@@ -21,6 +21,7 @@
 #include "rectfeature/feature.h"
 #include "support/expect_fatal.h"
 #include "support/make_vec.h"
+#include "support/pictures.h"
 #include "tensor/compact_vec.h"
 #include "tensor/vec_utils.h"
 
@@ -44,9 +45,7 @@ qfs_SubVecMap slice(int32_t offset, int32_t size = -1) {
 
 // A picture of noise whose landmarks lie exactly on the reference graph.
 kpi_CommonDCR alignedNoise() {
-  std::mt19937 random(1);
-  kim_ByteImage picture(80, 80);
-  std::generate_n(picture.data(), picture.size(), [&] { return uint8_t(random()); });
+  const kim_ByteImage picture = noisePicture(80, 80);
   kpi_CommonDCR record;
   record.setImageCopy(picture);
   record.setImageId(pictureId);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "detector/angles.h"
 #include "detector/rotation.h"
 #include "featurevector/image_utils.h"
 #include "image/rgb_byte_image.h"
@@ -55,7 +56,7 @@ class RealFinder : public testing::Test {
     kim_ByteImage turned;
     const kts_Float2DAlt map =
         qfr_rotateImage(photograph(upright.picture).dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE),
-                        turned, qfr_radians(degrees));
+                        turned, qde_radians(degrees));
     const kts_Float2DVec eye = map.map({upright.leftEye.x, upright.leftEye.y});
     const float range[] = {30, 70};
     finder.execute("set range", range);

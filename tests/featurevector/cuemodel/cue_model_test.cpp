@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "detector/angles.h"
 #include "detector/image_trafo.h"
 #include "detector/rotation.h"
 #include "featurevector/creator/face_normalisation.h"
@@ -150,7 +151,7 @@ TEST(AdvancedFvc, FavoursTheSideThatFacesTheCamera) {
 
   // The sides of the nose are turned by 15 and by 75 degrees; a nose that points right shows its
   // left.
-  const float better = 1 / (1 + std::exp(std::cos(qfv_radians(75)) - std::cos(qfv_radians(15))));
+  const float better = 1 / (1 + std::exp(std::cos(qde_radians(75)) - std::cos(qde_radians(15))));
   const bool leftShows = scene.landmarks.node(2).position.x > 224;
   EXPECT_NEAR(kts_length(vec.subVec(12, leftShows ? 48 : 60)), better, 0.01);
   EXPECT_NEAR(kts_length(vec.subVec(12, leftShows ? 60 : 48)), 1 - better, 0.01);

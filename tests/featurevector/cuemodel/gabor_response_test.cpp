@@ -4,6 +4,7 @@
 #include <random>
 
 #include "featurevector/cuemodel/plain_gabor.h"
+#include "support/pictures.h"
 #include "support/vector_levels.h"
 
 namespace {
@@ -28,8 +29,7 @@ TEST(GaborResponse, HasTheBitsOfThePlainLoopAlsoAtTheBorders) {
     return std::uniform_real_distribution<float>(low, high)(random);
   };
   for (int32_t width : {1, 7, 8, 9, 23, 150}) {
-    kim_ByteImage image(width, 60);
-    std::generate_n(image.data(), image.size(), [&] { return uint8_t(random()); });
+    const kim_ByteImage image = noisePicture(width, 60, random);
     for (int round = 0; round < 300 && !HasFailure(); ++round)
       expectPlainBits(image, {between(-10, float(width) + 10), between(-10, 70)},
                       {between(-1.5f, 1.5f), between(-1.5f, 1.5f)}, between(0.2f, 7));

@@ -79,8 +79,7 @@ TEST(PatchScanDetector, TakesOverABitDetectorWithoutItsRange) {
 }
 
 TEST(PatchScanDetector, MismatchedPartsAreFatal) {
-  std::string otherWidth = detectorText("NULL");
-  otherWidth.replace(otherWidth.find("-1"), 2, "20");
+  const std::string otherWidth = replaced(detectorText("NULL"), "-1", "20");
   kts_Float3DVecArr windows;
   kbs_FloatArr acts;
   for (const std::string& text : {otherWidth, detectorText(bitParamText(1, 0))})
