@@ -4,8 +4,8 @@
 
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_AngleMap, AngleMap);
-KBS_CLASS(qlf_AngleMap, AngleMap);
+KBS_CLASS(qcf_AngleMap, qsf_AngleMap);
+KBS_CLASS(qlf_AngleMap, qsf_AngleMap);
 
 namespace {
 
@@ -24,7 +24,7 @@ float interpolate(Anchor from, Anchor to, float input) {
 }  // namespace
 
 template <class Share>
-float AngleMap::mapAngle(float angle) const {
+float qsf_AngleMap::mapAngle(float angle) const {
   if (srcArr.size() == 0) return angle;
   const float magnitude = std::fabs(angle);
   int32_t next = 0;
@@ -39,7 +39,7 @@ float qcf_AngleMap::map(float angle) const { return mapAngle<float>(angle); }
 
 float qlf_AngleMap::map(float angle) const { return mapAngle<double>(angle); }
 
-void AngleMap::mapFields(kbs_FieldIo& io) {
+void qsf_AngleMap::mapFields(kbs_FieldIo& io) {
   io.bareVersion(100);
   if (io.reading() && io.isText() && io.in().acceptKeyword("anchor list:"))
     return readAnchorList(io.in());
@@ -48,7 +48,7 @@ void AngleMap::mapFields(kbs_FieldIo& io) {
   if (io.reading()) krt_require(dstArr.size() >= srcArr.size());
 }
 
-void AngleMap::readAnchorList(ksm_InStream& in) {
+void qsf_AngleMap::readAnchorList(ksm_InStream& in) {
   srcArr.clear();
   dstArr.clear();
   while (!in.acceptKeyword("end_of_list")) {

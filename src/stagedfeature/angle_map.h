@@ -4,7 +4,7 @@
 
 #include "kernel/basic/float_arr.h"
 
-class AngleMap : public kbs_Object {
+class qsf_AngleMap : public kbs_Object {
  public:
   kbs_FloatArr srcArr;  // the anchors' inputs in degrees, ascending
   kbs_FloatArr dstArr;  // their outputs
@@ -20,14 +20,14 @@ class AngleMap : public kbs_Object {
   void readAnchorList(ksm_InStream& in);
 };
 
-class qcf_AngleMap : public kbs_ObjectImpl<qcf_AngleMap, AngleMap> {
+class qcf_AngleMap : public kbs_ObjectImpl<qcf_AngleMap, qsf_AngleMap> {
  public:
   float map(float angle) const;
 
   void fields(kbs_FieldIo& io) { mapFields(io); }
 };
 
-class qlf_AngleMap : public kbs_ObjectImpl<qlf_AngleMap, AngleMap> {
+class qlf_AngleMap : public kbs_ObjectImpl<qlf_AngleMap, qsf_AngleMap> {
  public:
   float map(float angle) const;
 

@@ -9,9 +9,9 @@
 #include "stagedfeature/feature/channel_arr.h"
 #include "stagedfeature/staged_detector.h"
 
-// `Base` is a StagedDetector, `Channels` the channel array of its family.
+// `Base` is a qsf_StagedDetector, `Channels` the channel array of its family.
 template <class Base, class Channels>
-class ChannelArrDetector : public Base {
+class qsf_ChannelArrDetector : public Base {
  public:
   float minDistance = 15;  // the reference distance of a face, in pixels of the image
   float maxDistance = 1e20f;

@@ -1,10 +1,10 @@
 // Staged features come as twins: module qcf judges colour patches, module qlf grey ones. What both
-// do alike is written once, as a template over one of these two families.
+// do alike is written once, under the prefix qsf, mostly as a template over one of these families.
 #pragma once
 
 #include <cstdint>
 
-struct ColourFamily {
+struct qcf_ColourFamily {
   using Feature = class qcf_Feature;
   using Patch = class qcf_Patch;
   using Opinion = class qcf_Opinion;
@@ -13,7 +13,7 @@ struct ColourFamily {
   static constexpr int32_t entriesPerPixel = 4;  // in an integral image: one for each channel
 };
 
-struct GreyFamily {
+struct qlf_GreyFamily {
   using Feature = class qlf_Feature;
   using Patch = class qlf_Patch;
   using Opinion = class qlf_Opinion;

@@ -6,7 +6,7 @@
 #include "detector/merge_hits.h"
 #include "kernel/basic/object_ref.h"
 
-class StagedDetector : public qde_Detector {
+class qsf_StagedDetector : public qde_Detector {
  public:
   qde_MergeParam mergeParam;
   kbs_ObjectRef referenceGraph;  // a kgp_SpatialGraph, in pixels of the window

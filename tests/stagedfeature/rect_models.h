@@ -41,11 +41,11 @@ Feature randomCascade(std::mt19937& random, int32_t width, int32_t height) {
   feature.invArea = 1.0f / float(width * height);
   feature.poseSpecs.transDev = 0.5f;
   feature.poseSpecs.rollDev = 10;
-  int32_t shape = randomFrom(random, 0, rectShapeCount);
+  int32_t shape = randomFrom(random, 0, qsf_RECT_SHAPE_COUNT);
   float typicalActivity = 0;
   for (const int16_t size : {3, 7, 12}) {
     for (int32_t i = 0; i < size; ++i) {
-      const int32_t type = ++shape % rectShapeCount * channels + i % channels;
+      const int32_t type = ++shape % qsf_RECT_SHAPE_COUNT * channels + i % channels;
       const Record record = randomRecord<Record>(random, type, width, height);
       for (int32_t bin = 0; bin < 16; ++bin)
         typicalActivity += float(record.activation(bin)) / 0x1p20f;

@@ -5,7 +5,7 @@
 #include "kernel/runtime/object_class.h"
 #include "stagedfeature/angle_map.h"
 
-KBS_CLASS(qcf_PrecisionDetector, ColourChannelArrDetector);
+KBS_CLASS(qcf_PrecisionDetector, qcf_ColourChannelArrDetector);
 
 int32_t qcf_PrecisionDetector::detectInImage(const kim_Image& image, const kts_IntRect& region,
                                              qde_DetInfoArr& out) {

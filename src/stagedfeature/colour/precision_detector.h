@@ -9,11 +9,11 @@
 #include "stagedfeature/colour/image3c.h"
 #include "stagedfeature/feature/patch_size.h"
 
-using ColourChannelArrDetector = ChannelArrDetector<StagedDetector, qcf_ChannelArr>;
+using qcf_ColourChannelArrDetector = qsf_ChannelArrDetector<qsf_StagedDetector, qcf_ChannelArr>;
 
 class qcf_PrecisionDetector final
-    : public kbs_ObjectImpl<qcf_PrecisionDetector, ColourChannelArrDetector>,
-      private HitSink<ColourFamily> {
+    : public kbs_ObjectImpl<qcf_PrecisionDetector, qcf_ColourChannelArrDetector>,
+      private qsf_HitSink<qcf_ColourFamily> {
  public:
   // Lengths are in pixels of the window.
   qcf_PatchSize patchSize;

@@ -165,8 +165,8 @@ void qcf_PrecisionDetector::scanAround(qcf_Patch& window, int32_t x, int32_t y, 
 const qcf_Patch& qcf_PrecisionDetector::place(qcf_Patch& window, int32_t x, int32_t y) const {
   window.x = x;
   window.y = y;
-  window.linearCorner = kim_words(work_->sums, y) + x * ColourFamily::entriesPerPixel;
-  window.squaredCorner = kim_words(work_->squares, y) + x * ColourFamily::entriesPerPixel;
+  window.linearCorner = kim_words(work_->sums, y) + x * qcf_ColourFamily::entriesPerPixel;
+  window.squaredCorner = kim_words(work_->squares, y) + x * qcf_ColourFamily::entriesPerPixel;
   return window;
 }
 
@@ -174,10 +174,10 @@ void qcf_PrecisionDetector::addHit(const qcf_Patch& window, const qcf_Opinion& v
                                    const qcf_Specs& specs, int32_t channelIndex) {
   Work& work = *work_;
   const bool isBest = verdict.confidence > work.best.act;
-  if (verdict.status == Verdict::rejected && !isBest) return;
+  if (verdict.status == qsf_Verdict::rejected && !isBest) return;
   const auto [left, top, scale] = work.sectionMapping;
   const qde_DetInfo hit({float(window.x) * scale + left, float(window.y) * scale + top, scale},
                         verdict.confidence, specs.tilt, specs.pan, specs.roll, channelIndex, 1);
-  if (verdict.status != Verdict::rejected) work.hits.append(hit);
+  if (verdict.status != qsf_Verdict::rejected) work.hits.append(hit);
   if (isBest) work.best = hit;
 }

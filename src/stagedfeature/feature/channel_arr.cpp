@@ -2,29 +2,29 @@
 
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_ChannelArr, ChannelArr<ColourFamily>);
-KBS_CLASS(qlf_ChannelArr, ChannelArr<GreyFamily>);
+KBS_CLASS(qcf_ChannelArr, qsf_ChannelArr<qcf_ColourFamily>);
+KBS_CLASS(qlf_ChannelArr, qsf_ChannelArr<qlf_GreyFamily>);
 
 template <class Family>
-int32_t ChannelArr<Family>::patchWidth() const {
+int32_t qsf_ChannelArr<Family>::patchWidth() const {
   return featureList.size() > 0 ? trained(0).patchWidth() : 0;
 }
 
 template <class Family>
-int32_t ChannelArr<Family>::patchHeight() const {
+int32_t qsf_ChannelArr<Family>::patchHeight() const {
   return featureList.size() > 0 ? trained(0).patchHeight() : 0;
 }
 
 template <class Family>
-void ChannelArr<Family>::prepare(float rollStart, float rollWidth, int32_t patchWidth,
-                                 int32_t patchHeight) {
+void qsf_ChannelArr<Family>::prepare(float rollStart, float rollWidth, int32_t patchWidth,
+                                     int32_t patchHeight) {
   channels_->reset(patchWidth, patchHeight);
   rollWidth = std::max(rollWidth, 1.0f);
   for (int32_t i = 0; i < featureList.size(); ++i) {
     Feature& feature = trained(i);
     krt_require(feature.patchWidth() == this->patchWidth());
     krt_require(feature.patchHeight() == this->patchHeight());
-    PoseSpecs pose = feature.specs();
+    qsf_PoseSpecs pose = feature.specs();
     addTurns(feature, pose, rollStart, rollWidth);
     if (pose.pan == 0) continue;
 
@@ -36,8 +36,8 @@ void ChannelArr<Family>::prepare(float rollStart, float rollWidth, int32_t patch
 }
 
 template <class Family>
-void ChannelArr<Family>::addTurns(Feature& upright, PoseSpecs pose, float rollStart,
-                                  float rollWidth) {
+void qsf_ChannelArr<Family>::addTurns(Feature& upright, qsf_PoseSpecs pose, float rollStart,
+                                      float rollWidth) {
   constexpr double leastOverlap = 0.01;
   if (pose.rollOverlap(rollStart, rollWidth) > leastOverlap) channels_->append(upright);
   for (const float degrees : {90.0f, 180.0f, 270.0f}) {
@@ -50,7 +50,7 @@ void ChannelArr<Family>::addTurns(Feature& upright, PoseSpecs pose, float rollSt
 }
 
 template <class Family>
-void ChannelArr<Family>::clipStages(int32_t count) {
+void qsf_ChannelArr<Family>::clipStages(int32_t count) {
   for (int32_t i = 0; i < channels_->size(); ++i) {
     Feature& channel = (*channels_)[i];
     channel.keepStages(int64_t(channel.stageCount()) - count);
@@ -58,7 +58,7 @@ void ChannelArr<Family>::clipStages(int32_t count) {
 }
 
 template <class Family>
-void ChannelArr<Family>::channelFields(kbs_FieldIo& io) {
+void qsf_ChannelArr<Family>::channelFields(kbs_FieldIo& io) {
   io.bareVersion(100);
   io("feature list = ", featureList);
   if (io.writing()) return;
@@ -66,5 +66,5 @@ void ChannelArr<Family>::channelFields(kbs_FieldIo& io) {
   channels_.reset();
 }
 
-template class ChannelArr<ColourFamily>;
-template class ChannelArr<GreyFamily>;
+template class qsf_ChannelArr<qcf_ColourFamily>;
+template class qsf_ChannelArr<qlf_GreyFamily>;

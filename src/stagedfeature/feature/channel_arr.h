@@ -7,7 +7,7 @@
 #include "stagedfeature/feature/channel_list.h"
 
 template <class Family>
-class ChannelArr : public kbs_Object {
+class qsf_ChannelArr : public kbs_Object {
  public:
   using Feature = typename Family::Feature;
   using Patch = typename Family::Patch;
@@ -21,19 +21,19 @@ class ChannelArr : public kbs_Object {
   // Builds the channels whose roll range meets [rollStart, rollStart + rollWidth]. A copy of the
   // array, or one that was read, has none until it is prepared.
   void prepare(float rollStart, float rollWidth, int32_t patchWidth, int32_t patchHeight);
-  ChannelList<Family>& channels() const { return *channels_; }
+  qsf_ChannelList<Family>& channels() const { return *channels_; }
   // Switches off the last `count` stages of every channel, but never its first.
   void clipStages(int32_t count);
 
-  // As in ChannelList.
+  // As in qsf_ChannelList.
   int32_t evaluateGated(const Patch& patch, float minVariance) {
     return channels_->evaluateGated(patch, minVariance);
   }
-  void selectMatching(const ChannelArr& pre) { channels_->selectMatching(pre.channels()); }
-  void evaluateHits(const Patch& patch, HitSink<Family>& sink) const {
+  void selectMatching(const qsf_ChannelArr& pre) { channels_->selectMatching(pre.channels()); }
+  void evaluateHits(const Patch& patch, qsf_HitSink<Family>& sink) const {
     channels_->evaluateHits(patch, sink);
   }
-  void evaluateAll(const Patch& patch, HitSink<Family>& sink) const {
+  void evaluateAll(const Patch& patch, qsf_HitSink<Family>& sink) const {
     channels_->evaluateAll(patch, sink);
   }
 
@@ -42,20 +42,20 @@ class ChannelArr : public kbs_Object {
 
  private:
   Feature& trained(int32_t i) const { return featureList[i].template as<Feature>(); }
-  void addTurns(Feature& upright, PoseSpecs pose, float rollStart, float rollWidth);
+  void addTurns(Feature& upright, qsf_PoseSpecs pose, float rollStart, float rollWidth);
 
-  kbs_Scratch<ChannelList<Family>> channels_;
+  kbs_Scratch<qsf_ChannelList<Family>> channels_;
 };
 
-extern template class ChannelArr<ColourFamily>;
-extern template class ChannelArr<GreyFamily>;
+extern template class qsf_ChannelArr<qcf_ColourFamily>;
+extern template class qsf_ChannelArr<qlf_GreyFamily>;
 
-class qcf_ChannelArr : public kbs_ObjectImpl<qcf_ChannelArr, ChannelArr<ColourFamily>> {
+class qcf_ChannelArr : public kbs_ObjectImpl<qcf_ChannelArr, qsf_ChannelArr<qcf_ColourFamily>> {
  public:
   void fields(kbs_FieldIo& io) { channelFields(io); }
 };
 
-class qlf_ChannelArr : public kbs_ObjectImpl<qlf_ChannelArr, ChannelArr<GreyFamily>> {
+class qlf_ChannelArr : public kbs_ObjectImpl<qlf_ChannelArr, qsf_ChannelArr<qlf_GreyFamily>> {
  public:
   void fields(kbs_FieldIo& io) { channelFields(io); }
 };

@@ -25,7 +25,7 @@ Number leadingNumber(std::string_view text) {
 
 int32_t leadingInteger(std::string_view text) { return kbs_saturate(leadingNumber<int64_t>(text)); }
 
-void setAngle(qlf_Feature& feature, float PoseSpecs::*angle, std::string_view value) {
+void setAngle(qlf_Feature& feature, float qsf_PoseSpecs::*angle, std::string_view value) {
   qlf_Specs specs = feature.specs();
   specs.*angle = float(leadingInteger(value));
   feature.setSpecs(specs);
@@ -45,11 +45,11 @@ void applyItem(qlf_Feature& feature, std::string_view item) {
   else if (accept(item, "clipstages="))
     feature.setActiveStages(kbs_saturate(int64_t(feature.stageCount()) - leadingInteger(item)));
   else if (accept(item, "specspan="))
-    setAngle(feature, &PoseSpecs::pan, item);
+    setAngle(feature, &qsf_PoseSpecs::pan, item);
   else if (accept(item, "specstilt="))
-    setAngle(feature, &PoseSpecs::tilt, item);
+    setAngle(feature, &qsf_PoseSpecs::tilt, item);
   else if (accept(item, "specsroll="))
-    setAngle(feature, &PoseSpecs::roll, item);
+    setAngle(feature, &qsf_PoseSpecs::roll, item);
   else
     krt_fatal();
 }

@@ -1,35 +1,35 @@
 #include "stagedfeature/feature/channel_list.h"
 
 template <class Family>
-void ChannelList<Family>::reset(int32_t patchWidth, int32_t patchHeight) {
+void qsf_ChannelList<Family>::reset(int32_t patchWidth, int32_t patchHeight) {
   channels_.clearArr();
   hitIndices.setSize(0);
   invArea_ = float(1.0 / (double(patchWidth) * patchHeight));
 }
 
 template <class Family>
-void ChannelList<Family>::append(Feature& channel) {
+void qsf_ChannelList<Family>::append(Feature& channel) {
   channels_.append({&channel, channel.footprint()});
 }
 
 template <class Family>
-int32_t ChannelList<Family>::evaluateGated(const Patch& patch, float minVariance) {
+int32_t qsf_ChannelList<Family>::evaluateGated(const Patch& patch, float minVariance) {
   const float variance = patch.variance(invArea_);
   if (minVariance >= variance) return 0;
-  const float invDev = inverseDeviation(variance);
+  const float invDev = qsf_inverseDeviation(variance);
   hitIndices.setSize(0);
   for (int32_t i = 0; i < size(); ++i)
-    if (patch.hasRoomFor(footprint(i)) && (*this)[i].evaluate(patch, invDev) >= Verdict::passed)
+    if (patch.hasRoomFor(footprint(i)) && (*this)[i].evaluate(patch, invDev) >= qsf_Verdict::passed)
       hitIndices.append(i);
   return hitIndices.size();
 }
 
 template <class Family>
-void ChannelList<Family>::selectMatching(const ChannelList& pre) {
+void qsf_ChannelList<Family>::selectMatching(const qsf_ChannelList& pre) {
   constexpr float toleranceDegrees = 0.1f;
   hitIndices.setSize(0);
   for (int32_t i = 0; i < size(); ++i) {
-    const PoseSpecs& pose = (*this)[i].specs();
+    const qsf_PoseSpecs& pose = (*this)[i].specs();
     const auto tolerates = [&](int32_t hit) {
       return pre[hit].specs().matches(pose.tilt, pose.pan, pose.roll, toleranceDegrees);
     };
@@ -38,7 +38,8 @@ void ChannelList<Family>::selectMatching(const ChannelList& pre) {
 }
 
 template <class Family>
-void ChannelList<Family>::report(int32_t index, const Patch& patch, HitSink<Family>& sink) const {
+void qsf_ChannelList<Family>::report(int32_t index, const Patch& patch,
+                                     qsf_HitSink<Family>& sink) const {
   if (!patch.hasRoomFor(footprint(index))) return;
   const Feature& channel = (*this)[index];
   typename Family::Opinion verdict;
@@ -48,14 +49,14 @@ void ChannelList<Family>::report(int32_t index, const Patch& patch, HitSink<Fami
 }
 
 template <class Family>
-void ChannelList<Family>::evaluateHits(const Patch& patch, HitSink<Family>& sink) const {
+void qsf_ChannelList<Family>::evaluateHits(const Patch& patch, qsf_HitSink<Family>& sink) const {
   for (const int32_t index : hitIndices) report(index, patch, sink);
 }
 
 template <class Family>
-void ChannelList<Family>::evaluateAll(const Patch& patch, HitSink<Family>& sink) const {
+void qsf_ChannelList<Family>::evaluateAll(const Patch& patch, qsf_HitSink<Family>& sink) const {
   for (int32_t index = 0; index < size(); ++index) report(index, patch, sink);
 }
 
-template class ChannelList<ColourFamily>;
-template class ChannelList<GreyFamily>;
+template class qsf_ChannelList<qcf_ColourFamily>;
+template class qsf_ChannelList<qlf_GreyFamily>;

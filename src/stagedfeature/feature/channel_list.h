@@ -8,17 +8,17 @@
 
 // Is told the verdict of every channel that was evaluated, also of those that rejected.
 template <class Family>
-class HitSink {
+class qsf_HitSink {
  public:
   virtual void addHit(const typename Family::Patch& patch, const typename Family::Opinion& verdict,
                       const typename Family::Specs& specs, int32_t channelIndex) = 0;
 
  protected:
-  ~HitSink() = default;
+  ~qsf_HitSink() = default;
 };
 
 template <class Family>
-class ChannelList {
+class qsf_ChannelList {
  public:
   using Feature = typename Family::Feature;
   using Patch = typename Family::Patch;
@@ -30,28 +30,28 @@ class ChannelList {
 
   int32_t size() const { return channels_.size(); }
   Feature& operator[](int32_t i) const { return *channels_[i].feature; }
-  Footprint footprint(int32_t i) const { return channels_[i].footprint; }
+  qsf_Footprint footprint(int32_t i) const { return channels_[i].footprint; }
   float invArea() const { return invArea_; }
 
   // The channels that do not reject the patch become the hits; the result is their number. When
   // the variance is not above the minimum the result is 0, and the earlier hits stay.
   int32_t evaluateGated(const Patch& patch, float minVariance);
   // The channels whose pose one of the hits of `pre` tolerates become the hits.
-  void selectMatching(const ChannelList& pre);
-  void evaluateHits(const Patch& patch, HitSink<Family>& sink) const;
-  void evaluateAll(const Patch& patch, HitSink<Family>& sink) const;
+  void selectMatching(const qsf_ChannelList& pre);
+  void evaluateHits(const Patch& patch, qsf_HitSink<Family>& sink) const;
+  void evaluateAll(const Patch& patch, qsf_HitSink<Family>& sink) const;
 
  private:
   struct Channel {
     krt_TmplPtr<Feature> feature;
-    Footprint footprint;
+    qsf_Footprint footprint;
   };
 
-  void report(int32_t index, const Patch& patch, HitSink<Family>& sink) const;
+  void report(int32_t index, const Patch& patch, qsf_HitSink<Family>& sink) const;
 
   krt_TmplArr<Channel> channels_;
   float invArea_ = 0;
 };
 
-extern template class ChannelList<ColourFamily>;
-extern template class ChannelList<GreyFamily>;
+extern template class qsf_ChannelList<qcf_ColourFamily>;
+extern template class qsf_ChannelList<qlf_GreyFamily>;

@@ -2,8 +2,8 @@
 
 #include "kernel/runtime/object_class.h"
 
-KBS_ABSTRACT_CLASS(qcf_Feature, FeatureInterface<ColourFamily>);
-KBS_ABSTRACT_CLASS(qlf_Feature, FeatureInterface<GreyFamily>);
+KBS_ABSTRACT_CLASS(qcf_Feature, qsf_FeatureInterface<qcf_ColourFamily>);
+KBS_ABSTRACT_CLASS(qlf_Feature, qsf_FeatureInterface<qlf_GreyFamily>);
 
 bool qcf_Feature::operator==(const kbs_Object& other) const { return other.isKindOf(descriptor()); }
 

@@ -8,7 +8,7 @@
 #include "stagedfeature/feature/specs.h"
 
 template <class Family>
-class FeatureInterface : public kbs_Object {
+class qsf_FeatureInterface : public kbs_Object {
  public:
   using Patch = typename Family::Patch;
   using Opinion = typename Family::Opinion;
@@ -22,7 +22,7 @@ class FeatureInterface : public kbs_Object {
   virtual int32_t patchHeight() const { krt_fatal(); }
   // Callers must leave this much room in the image. It is the patch size by default; a kind that
   // holds other features answers for the largest of them.
-  virtual Footprint footprint() const { return {patchWidth(), patchHeight()}; }
+  virtual qsf_Footprint footprint() const { return {patchWidth(), patchHeight()}; }
 
   virtual int32_t recordCount() const { krt_fatal(); }
   virtual int32_t stageCount() const { krt_fatal(); }
@@ -61,12 +61,12 @@ class FeatureInterface : public kbs_Object {
   }
 };
 
-class qcf_Feature : public kbs_ObjectImpl<qcf_Feature, FeatureInterface<ColourFamily>> {
+class qcf_Feature : public kbs_ObjectImpl<qcf_Feature, qsf_FeatureInterface<qcf_ColourFamily>> {
  public:
   bool operator==(const kbs_Object& other) const override;  // any colour feature
 };
 
-class qlf_Feature : public kbs_ObjectImpl<qlf_Feature, FeatureInterface<GreyFamily>> {
+class qlf_Feature : public kbs_ObjectImpl<qlf_Feature, qsf_FeatureInterface<qlf_GreyFamily>> {
  public:
   bool operator==(const kbs_Object& other) const override;  // any grey feature
 };

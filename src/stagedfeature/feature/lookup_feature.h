@@ -5,14 +5,14 @@
 #include "stagedfeature/feature/staged_feature.h"
 
 template <class Family, class Record>
-class LookupFeature : public StagedFeature<Family, Record> {
+class qsf_LookupFeature : public qsf_StagedFeature<Family, Record> {
  public:
   using Patch = typename Family::Patch;
   using Opinion = typename Family::Opinion;
 
   // A colour model may call more stages active than it has; a grey one may not.
   void validate() const override {
-    StagedFeature<Family, Record>::validate();
+    qsf_StagedFeature<Family, Record>::validate();
     krt_require(Family::colour || this->activeStageCount <= this->stageCount());
   }
 
@@ -35,13 +35,13 @@ class LookupFeature : public StagedFeature<Family, Record> {
     const Record* next = this->records.data();
     for (int32_t stage = 0; stage < stages; ++stage) {
       opinion.activity = addStage(opinion.activity, this->takeStage(stage, next), patch);
-      if (this->rejThrArr[stage] > opinion.activity) return opinion.status = Verdict::rejected;
+      if (this->rejThrArr[stage] > opinion.activity) return opinion.status = qsf_Verdict::rejected;
       opinion.confidence += opinion.activity - this->rejThrArr[stage];
       if (acceptThresholds && opinion.activity > acceptThresholds[stage])
-        return opinion.status = Verdict::accepted;
+        return opinion.status = qsf_Verdict::accepted;
       ++opinion.stage;
     }
-    return opinion.status = Verdict::passed;
+    return opinion.status = qsf_Verdict::passed;
   }
 
  private:

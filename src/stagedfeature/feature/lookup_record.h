@@ -10,7 +10,7 @@
 #include "stagedfeature/feature/record.h"
 
 template <class Family>
-class LookupRecord : public CellGrid {
+class qsf_LookupRecord : public qsf_CellGrid {
  public:
   static constexpr int32_t binCount = 16;
 

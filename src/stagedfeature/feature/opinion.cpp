@@ -3,10 +3,10 @@
 #include "kernel/basic/squash.h"
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_Opinion, Verdict);
-KBS_CLASS(qlf_Opinion, Verdict);
+KBS_CLASS(qcf_Opinion, qsf_Verdict);
+KBS_CLASS(qlf_Opinion, qsf_Verdict);
 
-void Verdict::verdictFields(kbs_FieldIo& io) {
+void qsf_Verdict::verdictFields(kbs_FieldIo& io) {
   io.bareVersion(100);
   io("activity =   ", activity);
   io("stage =      ", stage);

@@ -4,7 +4,7 @@
 
 #include "kernel/runtime/object_impl.h"
 
-class Verdict : public kbs_Object {
+class qsf_Verdict : public kbs_Object {
  public:
   enum Status : int32_t {
     rejected = -1,
@@ -29,12 +29,12 @@ class Verdict : public kbs_Object {
   void verdictFields(kbs_FieldIo& io);
 };
 
-class qcf_Opinion : public kbs_ObjectImpl<qcf_Opinion, Verdict> {
+class qcf_Opinion : public kbs_ObjectImpl<qcf_Opinion, qsf_Verdict> {
  public:
   void fields(kbs_FieldIo& io) { verdictFields(io); }
 };
 
-class qlf_Opinion : public kbs_ObjectImpl<qlf_Opinion, Verdict> {
+class qlf_Opinion : public kbs_ObjectImpl<qlf_Opinion, qsf_Verdict> {
  public:
   int32_t hit = 1;  // the number of hits that the verdict stands for
 

@@ -3,12 +3,12 @@
 #include "image/integral.h"
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_Patch, PatchBase<ColourFamily>);
-KBS_CLASS(qlf_Patch, PatchBase<GreyFamily>);
+KBS_CLASS(qcf_Patch, qsf_PatchBase<qcf_ColourFamily>);
+KBS_CLASS(qlf_Patch, qsf_PatchBase<qlf_GreyFamily>);
 KBS_CLASS(qcf_PatchBuf, kbs_Object);
 
 template <class Family>
-void PatchBase<Family>::patchFields(kbs_FieldIo& io) {
+void qsf_PatchBase<Family>::patchFields(kbs_FieldIo& io) {
   io.bareVersion(100);
   io("width =     ", width);
   io("height =    ", height);

@@ -10,18 +10,18 @@
 class kim_ByteImage;
 
 // The pixels that a feature may read, counted from the corner of its patch.
-struct Footprint {
+struct qsf_Footprint {
   int32_t width = 0;
   int32_t height = 0;
 
-  void include(Footprint other) {
+  void include(qsf_Footprint other) {
     width = std::max(width, other.width);
     height = std::max(height, other.height);
   }
 };
 
 template <class Family>
-class PatchBase : public kbs_Object {
+class qsf_PatchBase : public kbs_Object {
  public:
   int32_t width = 0;
   int32_t height = 0;
@@ -35,7 +35,7 @@ class PatchBase : public kbs_Object {
   const uint32_t* squaredCorner = nullptr;
 
   // Whether the image is large enough for a feature at this place.
-  bool hasRoomFor(Footprint footprint) const {
+  bool hasRoomFor(qsf_Footprint footprint) const {
     return footprint.width <= imgWidth - x && footprint.height <= imgHeight - y;
   }
 
@@ -56,14 +56,16 @@ class PatchBase : public kbs_Object {
   }
 };
 
-inline float inverseDeviation(float variance) { return float(1.0 / std::sqrt(double(variance))); }
+inline float qsf_inverseDeviation(float variance) {
+  return float(1.0 / std::sqrt(double(variance)));
+}
 
-class qcf_Patch : public kbs_ObjectImpl<qcf_Patch, PatchBase<ColourFamily>> {
+class qcf_Patch : public kbs_ObjectImpl<qcf_Patch, qsf_PatchBase<qcf_ColourFamily>> {
  public:
   void fields(kbs_FieldIo& io);
 };
 
-class qlf_Patch : public kbs_ObjectImpl<qlf_Patch, PatchBase<GreyFamily>> {
+class qlf_Patch : public kbs_ObjectImpl<qlf_Patch, qsf_PatchBase<qlf_GreyFamily>> {
  public:
   int32_t stride = 1;  // carried for the callers
   const uint8_t* pixelCorner = nullptr;

@@ -2,10 +2,10 @@
 
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_PatchSize, PatchSize);
-KBS_CLASS(qlf_PatchSize, PatchSize);
+KBS_CLASS(qcf_PatchSize, qsf_PatchSize);
+KBS_CLASS(qlf_PatchSize, qsf_PatchSize);
 
-bool PatchSize::readShortForm(ksm_InStream& in) {
+bool qsf_PatchSize::readShortForm(ksm_InStream& in) {
   if (!in.isText() || !in.acceptKeyword("(")) return false;
   in.readI32(width);
   in.expectKeyword(",");

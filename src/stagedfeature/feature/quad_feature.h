@@ -5,7 +5,7 @@
 #include "stagedfeature/feature/quad_record.h"
 
 template <class Family, class Record>
-class QuadFeature : public LookupFeature<Family, Record> {
+class qsf_QuadFeature : public qsf_LookupFeature<Family, Record> {
  public:
   using Patch = typename Family::Patch;
   using Opinion = typename Family::Opinion;
@@ -22,22 +22,22 @@ class QuadFeature : public LookupFeature<Family, Record> {
   void checkRecord(const Record& record) const override {
     record.checkFit(this->width, this->height);
   }
-  void transformRecord(Record& record, PatchTransform transform, uint8_t side) const override {
+  void transformRecord(Record& record, qsf_PatchTransform transform, uint8_t side) const override {
     record.transform(transform, side);
   }
 };
 
-using ColourQuadFeature = QuadFeature<ColourFamily, qcf_QuadData>;
-using GreyQuadFeature = QuadFeature<GreyFamily, qlf_CompactQuadData>;
-extern template class QuadFeature<ColourFamily, qcf_QuadData>;
-extern template class QuadFeature<GreyFamily, qlf_CompactQuadData>;
+using qcf_ColourQuadFeature = qsf_QuadFeature<qcf_ColourFamily, qcf_QuadData>;
+using qlf_GreyQuadFeature = qsf_QuadFeature<qlf_GreyFamily, qlf_CompactQuadData>;
+extern template class qsf_QuadFeature<qcf_ColourFamily, qcf_QuadData>;
+extern template class qsf_QuadFeature<qlf_GreyFamily, qlf_CompactQuadData>;
 
-class qcf_QuadFeature : public kbs_ObjectImpl<qcf_QuadFeature, ColourQuadFeature> {
+class qcf_QuadFeature : public kbs_ObjectImpl<qcf_QuadFeature, qcf_ColourQuadFeature> {
  public:
   void fields(kbs_FieldIo& io) { quadFields(io); }
 };
 
-class qlf_CompactQuadFeature : public kbs_ObjectImpl<qlf_CompactQuadFeature, GreyQuadFeature> {
+class qlf_CompactQuadFeature : public kbs_ObjectImpl<qlf_CompactQuadFeature, qlf_GreyQuadFeature> {
  public:
   void fields(kbs_FieldIo& io) { quadFields(io); }
 };

@@ -15,15 +15,15 @@ int32_t signOfCell(uint16_t sig, int32_t row, int32_t column) {
   return (sig >> bitOfCell(row, column) & 1) ? 1 : -1;
 }
 
-int32_t bitOfMovedCell(PatchTransform transform, int32_t row, int32_t column) {
+int32_t bitOfMovedCell(qsf_PatchTransform transform, int32_t row, int32_t column) {
   switch (transform) {
-    case PatchTransform::rotate90:
+    case qsf_PatchTransform::rotate90:
       return bitOfCell(column, last - row);
-    case PatchTransform::rotateMinus90:
+    case qsf_PatchTransform::rotateMinus90:
       return bitOfCell(last - column, row);
-    case PatchTransform::mirrorX:
+    case qsf_PatchTransform::mirrorX:
       return bitOfCell(row, last - column);
-    case PatchTransform::mirrorY:
+    case qsf_PatchTransform::mirrorY:
       return bitOfCell(last - row, column);
   }
   krt_fatal();
@@ -32,7 +32,7 @@ int32_t bitOfMovedCell(PatchTransform transform, int32_t row, int32_t column) {
 }  // namespace
 
 template <class Family>
-void QuadRecord<Family>::setSig(uint16_t sig) {
+void qsf_QuadRecord<Family>::setSig(uint16_t sig) {
   sig_ = sig;
   int8_t* weight = cornerWeights_.data();
   for (int32_t row = 0; row <= cols; ++row)
@@ -42,13 +42,13 @@ void QuadRecord<Family>::setSig(uint16_t sig) {
 }
 
 template <class Family>
-void QuadRecord<Family>::checkFit(int32_t patchWidth, int32_t patchHeight) const {
+void qsf_QuadRecord<Family>::checkFit(int32_t patchWidth, int32_t patchHeight) const {
   krt_require(this->gridFits(cols, cols, patchWidth, patchHeight));
 }
 
 template <class Family>
-float QuadRecord<Family>::response(const uint32_t* linearCorner, const uint32_t* squaredCorner,
-                                   int32_t intWidth, float minVariance) const {
+float qsf_QuadRecord<Family>::response(const uint32_t* linearCorner, const uint32_t* squaredCorner,
+                                       int32_t intWidth, float minVariance) const {
   const auto linear = this->cornersIn(linearCorner, intWidth);
   const auto region =
       this->measureRegion(linear, this->cornersIn(squaredCorner, intWidth), cols, minVariance);
@@ -62,7 +62,7 @@ float QuadRecord<Family>::response(const uint32_t* linearCorner, const uint32_t*
 }
 
 template <class Family>
-void QuadRecord<Family>::transform(PatchTransform transform, uint8_t side) {
+void qsf_QuadRecord<Family>::transform(qsf_PatchTransform transform, uint8_t side) {
   this->moveGrid(transform, cols, cols, side);
   uint32_t moved = 0;
   for (int32_t row = 0; row < cols; ++row)
@@ -72,7 +72,7 @@ void QuadRecord<Family>::transform(PatchTransform transform, uint8_t side) {
 }
 
 template <class Family>
-void QuadRecord<Family>::fields(kbs_FieldIo& io) {
+void qsf_QuadRecord<Family>::fields(kbs_FieldIo& io) {
   this->gridFields(io);
   io("sig = ", sig_);
   io.isText() ? this->template colorField<uint32_t>(io) : this->template colorField<uint8_t>(io);
@@ -80,8 +80,8 @@ void QuadRecord<Family>::fields(kbs_FieldIo& io) {
   if (io.reading()) setSig(sig_);
 }
 
-template class QuadRecord<ColourFamily>;
-template class QuadRecord<GreyFamily>;
+template class qsf_QuadRecord<qcf_ColourFamily>;
+template class qsf_QuadRecord<qlf_GreyFamily>;
 
 const kbs_ClassId& qcf_QuadData::descriptor() {
   static const kbs_ClassId& registered = kbs_classByName("qcf_QuadData");

@@ -4,7 +4,7 @@
 #include "stagedfeature/feature/lookup_record.h"
 
 template <class Family>
-class QuadRecord : public LookupRecord<Family> {
+class qsf_QuadRecord : public qsf_LookupRecord<Family> {
  public:
   static constexpr int32_t cols = 4;
 
@@ -19,12 +19,12 @@ class QuadRecord : public LookupRecord<Family> {
   float response(const uint32_t* linearCorner, const uint32_t* squaredCorner, int32_t intWidth,
                  float minVariance) const;
 
-  // Each keeps the record's decisions. For `side` see CellGrid::moveGrid.
-  void transform(PatchTransform transform, uint8_t side);
-  void rotate90(uint8_t side) { transform(PatchTransform::rotate90, side); }
-  void rotateMinus90(uint8_t side) { transform(PatchTransform::rotateMinus90, side); }
-  void mirrorX(uint8_t side) { transform(PatchTransform::mirrorX, side); }
-  void mirrorY(uint8_t side) { transform(PatchTransform::mirrorY, side); }
+  // Each keeps the record's decisions. For `side` see qsf_CellGrid::moveGrid.
+  void transform(qsf_PatchTransform transform, uint8_t side);
+  void rotate90(uint8_t side) { transform(qsf_PatchTransform::rotate90, side); }
+  void rotateMinus90(uint8_t side) { transform(qsf_PatchTransform::rotateMinus90, side); }
+  void mirrorX(uint8_t side) { transform(qsf_PatchTransform::mirrorX, side); }
+  void mirrorY(uint8_t side) { transform(qsf_PatchTransform::mirrorY, side); }
 
   void fields(kbs_FieldIo& io);
 
@@ -34,15 +34,16 @@ class QuadRecord : public LookupRecord<Family> {
   std::array<int8_t, (cols + 1) * (cols + 1)> cornerWeights_ = {};
 };
 
-extern template class QuadRecord<ColourFamily>;
-extern template class QuadRecord<GreyFamily>;
+extern template class qsf_QuadRecord<qcf_ColourFamily>;
+extern template class qsf_QuadRecord<qlf_GreyFamily>;
 
-class qcf_QuadData : public RecordClass<qcf_QuadData, QuadRecord<ColourFamily>> {
+class qcf_QuadData : public qsf_RecordClass<qcf_QuadData, qsf_QuadRecord<qcf_ColourFamily>> {
  public:
   static const kbs_ClassId& descriptor();
 };
 
-class qlf_CompactQuadData : public RecordClass<qlf_CompactQuadData, QuadRecord<GreyFamily>> {
+class qlf_CompactQuadData
+    : public qsf_RecordClass<qlf_CompactQuadData, qsf_QuadRecord<qlf_GreyFamily>> {
  public:
   static const kbs_ClassId& descriptor();
 };

@@ -23,10 +23,10 @@ inline constexpr auto& qlf_mirrorCoord = qcf_mirrorCoord;
 inline constexpr auto& qlf_turnCoordsPositive = qcf_turnCoordsPositive;
 inline constexpr auto& qlf_turnCoordsNegative = qcf_turnCoordsNegative;
 
-enum class PatchTransform { rotate90, rotateMinus90, mirrorX, mirrorY };
+enum class qsf_PatchTransform { rotate90, rotateMinus90, mirrorX, mirrorY };
 
 // Where a record's grid of equal cells lies in the patch.
-struct CellGrid {
+struct qsf_CellGrid {
   uint8_t x = 0;  // the upper left pixel
   uint8_t y = 0;
   uint8_t w = 0;  // the size of one cell
@@ -37,18 +37,18 @@ struct CellGrid {
   }
 
   // `side` is the patch's height for rotate90 and mirrorY, else its width, both before the turn.
-  void moveGrid(PatchTransform transform, uint8_t cols, uint8_t rows, uint8_t side) {
+  void moveGrid(qsf_PatchTransform transform, uint8_t cols, uint8_t rows, uint8_t side) {
     const uint8_t gridWidth = uint8_t(cols * w), gridHeight = uint8_t(rows * h);
     switch (transform) {
-      case PatchTransform::rotate90:
+      case qsf_PatchTransform::rotate90:
         qcf_turnCoordsPositive(x, y, gridHeight, side);
         return std::swap(w, h);
-      case PatchTransform::rotateMinus90:
+      case qsf_PatchTransform::rotateMinus90:
         qcf_turnCoordsNegative(x, y, gridWidth, side);
         return std::swap(w, h);
-      case PatchTransform::mirrorX:
+      case qsf_PatchTransform::mirrorX:
         return qcf_mirrorCoord(x, gridWidth, side);
-      case PatchTransform::mirrorY:
+      case qsf_PatchTransform::mirrorY:
         return qcf_mirrorCoord(y, gridHeight, side);
     }
   }
@@ -83,7 +83,7 @@ struct CellGrid {
 // A registered record class: `Body` with a class id and a stream form that has no header. Body
 // lists `fields`; Self defines `static const kbs_ClassId& descriptor()`.
 template <class Self, class Body>
-class RecordClass : public Body {
+class qsf_RecordClass : public Body {
  public:
   const kbs_ClassId& classId() const { return Self::descriptor(); }
 

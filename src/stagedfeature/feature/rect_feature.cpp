@@ -2,8 +2,8 @@
 
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_RectFeature, ColourRectFeature);
-KBS_CLASS(qlf_CompactRectFeature, GreyRectFeature);
+KBS_CLASS(qcf_RectFeature, qcf_ColourRectFeature);
+KBS_CLASS(qlf_CompactRectFeature, qlf_GreyRectFeature);
 
 template <class Record, class Patch>
 static float addStage(float activity, std::span<const Record> stage, const Patch& patch,
@@ -11,19 +11,19 @@ static float addStage(float activity, std::span<const Record> stage, const Patch
   uint32_t sum = 0;
   for (const Record& record : stage)
     sum += uint32_t(record.contribution(record.response(patch.linearCorner, patch.intWidth), norm));
-  return float(activity + int32_t(sum) * rectActivityUnit);
+  return float(activity + int32_t(sum) * qsf_RECT_ACTIVITY_UNIT);
 }
 
 template <class Family, class Record>
-void RectFeature<Family, Record>::validate() const {
-  StagedFeature<Family, Record>::validate();
+void qsf_RectFeature<Family, Record>::validate() const {
+  qsf_StagedFeature<Family, Record>::validate();
   krt_require(this->activeStageCount <= this->stageCount());
 }
 
 template <class Family, class Record>
-float RectFeature<Family, Record>::activity(const Patch& patch) const {
+float qsf_RectFeature<Family, Record>::activity(const Patch& patch) const {
   const float variance = std::max(patch.variance(invArea), this->minVariance);
-  const int32_t norm = rectNorm(inverseDeviation(variance));
+  const int32_t norm = qsf_rectNorm(qsf_inverseDeviation(variance));
   const int32_t stages = this->activeStageCount < 0 ? this->stageCount() : this->activeStageCount;
   const Record* next = this->records.data();
   float sum = 0;
@@ -33,50 +33,50 @@ float RectFeature<Family, Record>::activity(const Patch& patch) const {
 }
 
 template <class Family, class Record>
-int32_t RectFeature<Family, Record>::evaluate(const Patch& patch, float invDev) const {
-  const int32_t norm = rectNorm(invDev);
+int32_t qsf_RectFeature<Family, Record>::evaluate(const Patch& patch, float invDev) const {
+  const int32_t norm = qsf_rectNorm(invDev);
   const Record* next = this->records.data();
   float sum = 0;
   for (int32_t stage = 0; stage < this->activeStageCount; ++stage) {
     sum = addStage(sum, this->takeStage(stage, next), patch, norm);
-    if (this->rejThrArr[stage] > sum) return Verdict::rejected;
+    if (this->rejThrArr[stage] > sum) return qsf_Verdict::rejected;
   }
-  return Verdict::passed;
+  return qsf_Verdict::passed;
 }
 
 template <class Family, class Record>
-int32_t RectFeature<Family, Record>::evaluate(const Patch& patch, float invDev,
-                                              Opinion& opinion) const {
-  const int32_t norm = rectNorm(invDev);
+int32_t qsf_RectFeature<Family, Record>::evaluate(const Patch& patch, float invDev,
+                                                  Opinion& opinion) const {
+  const int32_t norm = qsf_rectNorm(invDev);
   const int32_t stages = this->activeStageCount;
   opinion.stages += uint32_t(stages);
   const Record* next = this->records.data();
   for (int32_t stage = 0; stage < stages; ++stage) {
     opinion.activity = addStage(opinion.activity, this->takeStage(stage, next), patch, norm);
     const float threshold = this->rejThrArr[stage];
-    if (threshold > opinion.activity) return opinion.status = Verdict::rejected;
+    if (threshold > opinion.activity) return opinion.status = qsf_Verdict::rejected;
     opinion.confidence += opinion.activity - threshold;
     ++opinion.stage;
   }
-  return opinion.status = stages < 0 ? Verdict::rejected : Verdict::passed;
+  return opinion.status = stages < 0 ? qsf_Verdict::rejected : qsf_Verdict::passed;
 }
 
 template <class Family, class Record>
-int32_t RectFeature<Family, Record>::evaluate(const Patch& patch, Opinion& opinion) const {
+int32_t qsf_RectFeature<Family, Record>::evaluate(const Patch& patch, Opinion& opinion) const {
   const float variance = patch.variance(invArea);
-  if (this->minVariance > variance) return opinion.status = Verdict::rejected;
-  return RectFeature::evaluate(patch, inverseDeviation(variance), opinion);
+  if (this->minVariance > variance) return opinion.status = qsf_Verdict::rejected;
+  return qsf_RectFeature::evaluate(patch, qsf_inverseDeviation(variance), opinion);
 }
 
 template <class Family, class Record>
-int32_t RectFeature<Family, Record>::evaluate(const Patch& patch) const {
+int32_t qsf_RectFeature<Family, Record>::evaluate(const Patch& patch) const {
   const float variance = patch.variance(invArea);
-  if (this->minVariance > variance) return Verdict::rejected;
-  return RectFeature::evaluate(patch, inverseDeviation(variance));
+  if (this->minVariance > variance) return qsf_Verdict::rejected;
+  return qsf_RectFeature::evaluate(patch, qsf_inverseDeviation(variance));
 }
 
 template <class Family, class Record>
-void RectFeature<Family, Record>::rectFields(kbs_FieldIo& io) {
+void qsf_RectFeature<Family, Record>::rectFields(kbs_FieldIo& io) {
   this->leadingFields(io);
   io("inv area =       ", invArea);
   io("min variance =   ", this->minVariance);
@@ -85,5 +85,5 @@ void RectFeature<Family, Record>::rectFields(kbs_FieldIo& io) {
   if (io.reading()) validate();
 }
 
-template class RectFeature<ColourFamily, qcf_RectData>;
-template class RectFeature<GreyFamily, qlf_CompactRectData>;
+template class qsf_RectFeature<qcf_ColourFamily, qcf_RectData>;
+template class qsf_RectFeature<qlf_GreyFamily, qlf_CompactRectData>;

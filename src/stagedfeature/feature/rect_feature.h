@@ -6,16 +6,16 @@
 #include "stagedfeature/feature/staged_feature.h"
 
 // The norm of a patch is 2^14 / deviation, and 0 for a flat patch.
-inline constexpr float rectNormScale = 16384;
-inline int32_t rectNorm(float invDev) {
-  return std::isfinite(invDev) ? krt_roundToInt32(rectNormScale * invDev) : 0;
+inline constexpr float qsf_RECT_NORM_SCALE = 16384;
+inline int32_t qsf_rectNorm(float invDev) {
+  return std::isfinite(invDev) ? krt_roundToInt32(qsf_RECT_NORM_SCALE * invDev) : 0;
 }
 
 // The activity that one unit of a stage's sum stands for.
-inline constexpr double rectActivityUnit = 1.0 / 65536;
+inline constexpr double qsf_RECT_ACTIVITY_UNIT = 1.0 / 65536;
 
 template <class Family, class Record>
-class RectFeature : public StagedFeature<Family, Record> {
+class qsf_RectFeature : public qsf_StagedFeature<Family, Record> {
  public:
   using Patch = typename Family::Patch;
   using Opinion = typename Family::Opinion;
@@ -37,22 +37,22 @@ class RectFeature : public StagedFeature<Family, Record> {
   void checkRecord(const Record& record) const override {
     record.checkFit(this->width, this->height);
   }
-  void transformRecord(Record& record, PatchTransform transform, uint8_t side) const override {
+  void transformRecord(Record& record, qsf_PatchTransform transform, uint8_t side) const override {
     record.transform(transform, side);
   }
 };
 
-using ColourRectFeature = RectFeature<ColourFamily, qcf_RectData>;
-using GreyRectFeature = RectFeature<GreyFamily, qlf_CompactRectData>;
-extern template class RectFeature<ColourFamily, qcf_RectData>;
-extern template class RectFeature<GreyFamily, qlf_CompactRectData>;
+using qcf_ColourRectFeature = qsf_RectFeature<qcf_ColourFamily, qcf_RectData>;
+using qlf_GreyRectFeature = qsf_RectFeature<qlf_GreyFamily, qlf_CompactRectData>;
+extern template class qsf_RectFeature<qcf_ColourFamily, qcf_RectData>;
+extern template class qsf_RectFeature<qlf_GreyFamily, qlf_CompactRectData>;
 
-class qcf_RectFeature : public kbs_ObjectImpl<qcf_RectFeature, ColourRectFeature> {
+class qcf_RectFeature : public kbs_ObjectImpl<qcf_RectFeature, qcf_ColourRectFeature> {
  public:
   void fields(kbs_FieldIo& io) { rectFields(io); }
 };
 
-class qlf_CompactRectFeature : public kbs_ObjectImpl<qlf_CompactRectFeature, GreyRectFeature> {
+class qlf_CompactRectFeature : public kbs_ObjectImpl<qlf_CompactRectFeature, qlf_GreyRectFeature> {
  public:
   void fields(kbs_FieldIo& io) { rectFields(io); }
 };

@@ -12,8 +12,8 @@ struct NewShape {
 };
 constexpr bool negated = true;
 
-// The columns are in the order of PatchTransform.
-constexpr NewShape newShapes[rectShapeCount][4] = {
+// The columns are in the order of qsf_PatchTransform.
+constexpr NewShape newShapes[qsf_RECT_SHAPE_COUNT][4] = {
     {{3}, {3, negated}, {0, negated}, {0}},
     {{4}, {4}, {1}, {1}},
     {{5}, {5}, {2}, {2}},
@@ -38,32 +38,32 @@ constexpr NewShape newShapes[rectShapeCount][4] = {
 }  // namespace
 
 template <class Family>
-const RectShape& RectRecord<Family>::pattern() const {
-  krt_require(shape() < rectShapeCount);
-  return rectShapes[shape()];
+const qsf_RectShape& qsf_RectRecord<Family>::pattern() const {
+  krt_require(shape() < qsf_RECT_SHAPE_COUNT);
+  return qsf_rectShapes[shape()];
 }
 
 template <class Family>
-bool RectRecord<Family>::fits(int32_t patchWidth, int32_t patchHeight) const {
+bool qsf_RectRecord<Family>::fits(int32_t patchWidth, int32_t patchHeight) const {
   return gridFits(pattern().cols, pattern().rows, patchWidth, patchHeight);
 }
 
 template <class Family>
-void RectRecord<Family>::checkFit(int32_t patchWidth, int32_t patchHeight) const {
+void qsf_RectRecord<Family>::checkFit(int32_t patchWidth, int32_t patchHeight) const {
   krt_require(fits(patchWidth, patchHeight));
 }
 
 template <class Family>
-int32_t RectRecord<Family>::neutralWeight() const {
+int32_t qsf_RectRecord<Family>::neutralWeight() const {
   const int32_t area = pattern().cols * pattern().rows * w * h;
   krt_require(area > 0);
   return 16384 / area;
 }
 
 template <class Family>
-bool RectRecord<Family>::set(int32_t patchWidth, int32_t patchHeight, uint8_t left, uint8_t top,
-                             uint8_t cellWidth, uint8_t cellHeight, int32_t newType) {
-  if (newType < 0 || newType >= rectShapeCount * Family::entriesPerPixel) return false;
+bool qsf_RectRecord<Family>::set(int32_t patchWidth, int32_t patchHeight, uint8_t left, uint8_t top,
+                                 uint8_t cellWidth, uint8_t cellHeight, int32_t newType) {
+  if (newType < 0 || newType >= qsf_RECT_SHAPE_COUNT * Family::entriesPerPixel) return false;
   if (cellWidth == 0 || cellHeight == 0) return false;
   x = left;
   y = top;
@@ -76,14 +76,14 @@ bool RectRecord<Family>::set(int32_t patchWidth, int32_t patchHeight, uint8_t le
 }
 
 template <class Family>
-void RectRecord<Family>::setArgScale(float factor, float offset) {
+void qsf_RectRecord<Family>::setArgScale(float factor, float offset) {
   const float weight = std::clamp(float(neutralWeight()) * factor, 0.0f, float(UINT16_MAX));
   argWeight = uint16_t(krt_roundToInt32(weight));
   argOffset = krt_roundToInt32(offset * float(1 << binShift));
 }
 
 template <class Family>
-void RectRecord<Family>::transform(PatchTransform transform, uint8_t side) {
+void qsf_RectRecord<Family>::transform(qsf_PatchTransform transform, uint8_t side) {
   moveGrid(transform, uint8_t(pattern().cols), uint8_t(pattern().rows), side);
   const NewShape next = newShapes[shape()][size_t(transform)];
   type = uint8_t(next.shape * Family::entriesPerPixel + color());
@@ -95,7 +95,7 @@ void RectRecord<Family>::transform(PatchTransform transform, uint8_t side) {
 }
 
 template <class Family>
-void RectRecord<Family>::typeField(kbs_FieldIo& io) {
+void qsf_RectRecord<Family>::typeField(kbs_FieldIo& io) {
   if (!io.isText()) return io.value(type);
   int32_t shapeIndex = shape(), channel = color();
   if constexpr (Family::colour) {
@@ -105,13 +105,13 @@ void RectRecord<Family>::typeField(kbs_FieldIo& io) {
     io("type = ", shapeIndex);
   }
   if (io.writing()) return;
-  krt_require(shapeIndex >= 0 && shapeIndex < rectShapeCount);
+  krt_require(shapeIndex >= 0 && shapeIndex < qsf_RECT_SHAPE_COUNT);
   krt_require(channel >= 0 && channel < Family::entriesPerPixel);
   type = uint8_t(shapeIndex * Family::entriesPerPixel + channel);
 }
 
 template <class Family>
-void RectRecord<Family>::fields(kbs_FieldIo& io) {
+void qsf_RectRecord<Family>::fields(kbs_FieldIo& io) {
   gridFields(io);
   typeField(io);
   inlineField(io, "arg offset = ", argOffset);
@@ -120,8 +120,8 @@ void RectRecord<Family>::fields(kbs_FieldIo& io) {
   io("act shift = ", actShift);
 }
 
-template class RectRecord<ColourFamily>;
-template class RectRecord<GreyFamily>;
+template class qsf_RectRecord<qcf_ColourFamily>;
+template class qsf_RectRecord<qlf_GreyFamily>;
 
 const kbs_ClassId& qcf_RectData::descriptor() {
   static const kbs_ClassId& registered = kbs_classByName("qcf_RectData");

@@ -9,7 +9,7 @@
 #include "stagedfeature/feature/rect_shapes.h"
 
 template <class Family>
-class RectRecord : public CellGrid {
+class qsf_RectRecord : public qsf_CellGrid {
  public:
   static constexpr int32_t binCount = 16;
   static constexpr int32_t binShift = 24;  // The argument has so many bits below its bin.
@@ -34,18 +34,19 @@ class RectRecord : public CellGrid {
   // A response of one deviation per pixel moves the bin by 16 * factor; the offset counts in bins.
   void setArgScale(float factor, float offset);
 
-  // Each keeps the record's decisions. For `side` see CellGrid::moveGrid.
-  void transform(PatchTransform transform, uint8_t side);
-  void rotate90(uint8_t side) { transform(PatchTransform::rotate90, side); }
-  void rotateMinus90(uint8_t side) { transform(PatchTransform::rotateMinus90, side); }
-  void mirrorX(uint8_t side) { transform(PatchTransform::mirrorX, side); }
-  void mirrorY(uint8_t side) { transform(PatchTransform::mirrorY, side); }
+  // Each keeps the record's decisions. For `side` see qsf_CellGrid::moveGrid.
+  void transform(qsf_PatchTransform transform, uint8_t side);
+  void rotate90(uint8_t side) { transform(qsf_PatchTransform::rotate90, side); }
+  void rotateMinus90(uint8_t side) { transform(qsf_PatchTransform::rotateMinus90, side); }
+  void mirrorX(uint8_t side) { transform(qsf_PatchTransform::mirrorX, side); }
+  void mirrorY(uint8_t side) { transform(qsf_PatchTransform::mirrorY, side); }
 
   KRT_INLINE int32_t response(const uint32_t* patchCorner, int32_t intWidth) const {
     const uint32_t* origin = patchCorner + y * intWidth + x * Family::entriesPerPixel + color();
     uint32_t sum = 0;
-    withShape(shape(), [&](auto known) KRT_INLINE_LAMBDA {
-      sum = shapeResponse<known.value, uint32_t>(origin, w * Family::entriesPerPixel, h * intWidth);
+    qsf_withShape(shape(), [&](auto known) KRT_INLINE_LAMBDA {
+      sum = qsf_shapeResponse<known.value, uint32_t>(origin, w * Family::entriesPerPixel,
+                                                     h * intWidth);
     });
     return int32_t(sum);
   }
@@ -61,17 +62,18 @@ class RectRecord : public CellGrid {
   void fields(kbs_FieldIo& io);
 
  private:
-  const RectShape& pattern() const;
+  const qsf_RectShape& pattern() const;
   int32_t neutralWeight() const;
   void typeField(kbs_FieldIo& io);
 };
 
-class qcf_RectData : public RecordClass<qcf_RectData, RectRecord<ColourFamily>> {
+class qcf_RectData : public qsf_RecordClass<qcf_RectData, qsf_RectRecord<qcf_ColourFamily>> {
  public:
   static const kbs_ClassId& descriptor();
 };
 
-class qlf_CompactRectData : public RecordClass<qlf_CompactRectData, RectRecord<GreyFamily>> {
+class qlf_CompactRectData
+    : public qsf_RecordClass<qlf_CompactRectData, qsf_RectRecord<qlf_GreyFamily>> {
  public:
   static const kbs_ClassId& descriptor();
 };

@@ -10,7 +10,7 @@
 
 #include "kernel/runtime/wide.h"
 
-struct RectShape {
+struct qsf_RectShape {
   int32_t cols;
   int32_t rows;
   int32_t weights[9];  // row by row
@@ -24,8 +24,8 @@ struct RectShape {
   }
 };
 
-inline constexpr int32_t rectShapeCount = 19;
-inline constexpr RectShape rectShapes[rectShapeCount] = {
+inline constexpr int32_t qsf_RECT_SHAPE_COUNT = 19;
+inline constexpr qsf_RectShape qsf_rectShapes[qsf_RECT_SHAPE_COUNT] = {
     {2, 1, {1, -1}},
     {3, 1, {1, -2, 1}},
     {4, 1, {1, -1, -1, 1}},
@@ -48,7 +48,7 @@ inline constexpr RectShape rectShapes[rectShapeCount] = {
 };
 
 // The corners that count, in groups of equal magnitude, so that a group is multiplied only once.
-struct ShapeCorners {
+struct qsf_ShapeCorners {
   struct Corner {
     int32_t col = 0;
     int32_t row = 0;
@@ -58,7 +58,7 @@ struct ShapeCorners {
   Corner corners[12];
   size_t count = 0;
 
-  constexpr explicit ShapeCorners(const RectShape& shape) {
+  constexpr explicit qsf_ShapeCorners(const qsf_RectShape& shape) {
     constexpr int32_t largestCoefficient = 9;
     for (int32_t magnitude = 1; magnitude <= largestCoefficient; ++magnitude) {
       const size_t groupStart = count;
@@ -75,33 +75,33 @@ struct ShapeCorners {
 };
 
 template <int32_t shape>
-inline constexpr ShapeCorners shapeCorners(rectShapes[shape]);
+inline constexpr qsf_ShapeCorners qsf_shapeCorners(qsf_rectShapes[shape]);
 
 // The weighted sum of the cells whose grid starts at `origin` in an integral image; it wraps
 // around. The steps are the entries from one corner to the next. Sum is uint32_t, or a vector of
 // them for as many windows side by side.
 template <int32_t shape, class Sum, size_t next = 0>
-KRT_INLINE Sum shapeResponse(const uint32_t* origin, ptrdiff_t colStep, ptrdiff_t rowStep,
-                             Sum group = Sum()) {
-  if constexpr (next == shapeCorners<shape>.count) {
+KRT_INLINE Sum qsf_shapeResponse(const uint32_t* origin, ptrdiff_t colStep, ptrdiff_t rowStep,
+                                 Sum group = Sum()) {
+  if constexpr (next == qsf_shapeCorners<shape>.count) {
     return Sum();
   } else {
-    constexpr ShapeCorners::Corner corner = shapeCorners<shape>.corners[next];
+    constexpr qsf_ShapeCorners::Corner corner = qsf_shapeCorners<shape>.corners[next];
     const Sum entry = krt_load<Sum>(origin + corner.row * rowStep + corner.col * colStep);
     group = corner.negative ? group - entry : group + entry;
     if constexpr (corner.groupFactor == 0)
-      return shapeResponse<shape, Sum, next + 1>(origin, colStep, rowStep, group);
+      return qsf_shapeResponse<shape, Sum, next + 1>(origin, colStep, rowStep, group);
     else
       return group * corner.groupFactor +
-             shapeResponse<shape, Sum, next + 1>(origin, colStep, rowStep);
+             qsf_shapeResponse<shape, Sum, next + 1>(origin, colStep, rowStep);
   }
 }
 
 // Calls `body` with the shape as a std::integral_constant.
 template <class Body>
-KRT_INLINE void withShape(int32_t shape, const Body& body) {
+KRT_INLINE void qsf_withShape(int32_t shape, const Body& body) {
   [&]<int32_t... shapes>(std::integer_sequence<int32_t, shapes...>) KRT_INLINE_LAMBDA {
     (void)((shape == shapes && (body(std::integral_constant<int32_t, shapes>()), true)) || ...);
   }
-  (std::make_integer_sequence<int32_t, rectShapeCount>());
+  (std::make_integer_sequence<int32_t, qsf_RECT_SHAPE_COUNT>());
 }

@@ -2,68 +2,68 @@
 
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_Sequence, FeatureSequence<ColourFamily>);
-KBS_CLASS(qlf_Sequence, FeatureSequence<GreyFamily>);
+KBS_CLASS(qcf_Sequence, qsf_FeatureSequence<qcf_ColourFamily>);
+KBS_CLASS(qlf_Sequence, qsf_FeatureSequence<qlf_GreyFamily>);
 
 template <class Family>
-int32_t FeatureSequence<Family>::translationMargin() const {
+int32_t qsf_FeatureSequence<Family>::translationMargin() const {
   return arr.size() > 0 ? element(0).translationMargin() : 1;
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::patchWidth() const {
+int32_t qsf_FeatureSequence<Family>::patchWidth() const {
   return arr.size() > 0 ? element(0).patchWidth() : 0;
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::patchHeight() const {
+int32_t qsf_FeatureSequence<Family>::patchHeight() const {
   return arr.size() > 0 ? element(0).patchHeight() : 0;
 }
 
 template <class Family>
-Footprint FeatureSequence<Family>::footprint() const {
-  Footprint largest;
+qsf_Footprint qsf_FeatureSequence<Family>::footprint() const {
+  qsf_Footprint largest;
   for (int32_t i = 0; i < arr.size(); ++i) largest.include(element(i).footprint());
   return largest;
 }
 
 template <class Family>
-const typename Family::Specs& FeatureSequence<Family>::specs() const {
+const typename Family::Specs& qsf_FeatureSequence<Family>::specs() const {
   krt_require(arr.size() > 0);
   return element(arr.size() - 1).specs();
 }
 
 template <class Family>
-void FeatureSequence<Family>::setSpecs(const Specs& specs) {
+void qsf_FeatureSequence<Family>::setSpecs(const Specs& specs) {
   krt_require(arr.size() > 0);
   for (int32_t i = 0; i < arr.size(); ++i) element(i).setSpecs(specs);
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::sumOver(int32_t elements,
-                                         int32_t (Feature::*count)() const) const {
+int32_t qsf_FeatureSequence<Family>::sumOver(int32_t elements,
+                                             int32_t (Feature::*count)() const) const {
   uint32_t sum = 0;
   for (int32_t i = 0; i < elements; ++i) sum += uint32_t((element(i).*count)());
   return int32_t(sum);
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::recordCount() const {
+int32_t qsf_FeatureSequence<Family>::recordCount() const {
   return sumOver(arr.size(), &Feature::recordCount);
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::stageCount() const {
+int32_t qsf_FeatureSequence<Family>::stageCount() const {
   return sumOver(arr.size(), &Feature::stageCount);
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::activeStages() const {
+int32_t qsf_FeatureSequence<Family>::activeStages() const {
   return sumOver(activeSize == -1 ? arr.size() : activeElements(), &Feature::activeStages);
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::setActiveStages(int32_t count) {
+int32_t qsf_FeatureSequence<Family>::setActiveStages(int32_t count) {
   krt_require(count >= 1 && arr.size() > 0);
   activeSize = 0;
   for (int32_t missing = count; missing > 0 && activeSize < arr.size();) {
@@ -76,68 +76,68 @@ int32_t FeatureSequence<Family>::setActiveStages(int32_t count) {
 }
 
 template <class Family>
-void FeatureSequence<Family>::activateAllStages() {
+void qsf_FeatureSequence<Family>::activateAllStages() {
   for (int32_t i = 0; i < arr.size(); ++i) element(i).activateAllStages();
   activeSize = arr.size();
 }
 
 template <class Family>
-void FeatureSequence<Family>::validate() const {
+void qsf_FeatureSequence<Family>::validate() const {
   for (int32_t i = 0; i < arr.size(); ++i) element(i).validate();
 }
 
 template <class Family>
-float FeatureSequence<Family>::activity(const Patch& patch) const {
+float qsf_FeatureSequence<Family>::activity(const Patch& patch) const {
   float sum = 0;
   for (int32_t i = 0; i < activeElements(); ++i) sum += element(i).activity(patch);
   return sum;
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::evaluate(const Patch& patch, Opinion& opinion) const {
+int32_t qsf_FeatureSequence<Family>::evaluate(const Patch& patch, Opinion& opinion) const {
   for (int32_t i = 0; i < activeElements(); ++i)
-    if (element(i).evaluate(patch, opinion) != Verdict::passed) break;
+    if (element(i).evaluate(patch, opinion) != qsf_Verdict::passed) break;
   return opinion.status;
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::evaluate(const Patch& patch, float invDev,
-                                          Opinion& opinion) const {
+int32_t qsf_FeatureSequence<Family>::evaluate(const Patch& patch, float invDev,
+                                              Opinion& opinion) const {
   for (int32_t i = 0; i < activeElements(); ++i)
-    if (element(i).evaluate(patch, invDev, opinion) != Verdict::passed) break;
+    if (element(i).evaluate(patch, invDev, opinion) != qsf_Verdict::passed) break;
   return opinion.status;
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::evaluate(const Patch& patch) const {
+int32_t qsf_FeatureSequence<Family>::evaluate(const Patch& patch) const {
   Opinion opinion;
   opinion.reset();
   return evaluate(patch, opinion);
 }
 
 template <class Family>
-int32_t FeatureSequence<Family>::evaluate(const Patch& patch, float invDev) const {
+int32_t qsf_FeatureSequence<Family>::evaluate(const Patch& patch, float invDev) const {
   Opinion opinion;
   opinion.reset();
   return evaluate(patch, invDev, opinion);
 }
 
 template <class Family>
-void FeatureSequence<Family>::rotate(float degrees) {
+void qsf_FeatureSequence<Family>::rotate(float degrees) {
   for (int32_t i = 0; i < arr.size(); ++i) element(i).rotate(degrees);
 }
 
 template <class Family>
-void FeatureSequence<Family>::mirror(float axis) {
+void qsf_FeatureSequence<Family>::mirror(float axis) {
   for (int32_t i = 0; i < arr.size(); ++i) element(i).mirror(axis);
 }
 
 template <class Family>
-void FeatureSequence<Family>::sequenceFields(kbs_FieldIo& io) {
+void qsf_FeatureSequence<Family>::sequenceFields(kbs_FieldIo& io) {
   io.bareVersion(100);
   io("arr = ", arr);
   io("active size = ", activeSize);
 }
 
-template class FeatureSequence<ColourFamily>;
-template class FeatureSequence<GreyFamily>;
+template class qsf_FeatureSequence<qcf_ColourFamily>;
+template class qsf_FeatureSequence<qlf_GreyFamily>;

@@ -6,7 +6,7 @@
 #include "stagedfeature/feature/feature.h"
 
 template <class Family>
-class FeatureSequence : public Family::Feature {
+class qsf_FeatureSequence : public Family::Feature {
  public:
   using Feature = typename Family::Feature;
   using Patch = typename Family::Patch;
@@ -23,7 +23,7 @@ class FeatureSequence : public Family::Feature {
   int32_t translationMargin() const override;
   int32_t patchWidth() const override;
   int32_t patchHeight() const override;
-  Footprint footprint() const override;
+  qsf_Footprint footprint() const override;
   const Specs& specs() const override;
   void setSpecs(const Specs& specs) override;
 
@@ -53,15 +53,15 @@ class FeatureSequence : public Family::Feature {
   int32_t sumOver(int32_t elements, int32_t (Feature::*count)() const) const;
 };
 
-extern template class FeatureSequence<ColourFamily>;
-extern template class FeatureSequence<GreyFamily>;
+extern template class qsf_FeatureSequence<qcf_ColourFamily>;
+extern template class qsf_FeatureSequence<qlf_GreyFamily>;
 
-class qcf_Sequence : public kbs_ObjectImpl<qcf_Sequence, FeatureSequence<ColourFamily>> {
+class qcf_Sequence : public kbs_ObjectImpl<qcf_Sequence, qsf_FeatureSequence<qcf_ColourFamily>> {
  public:
   void fields(kbs_FieldIo& io) { sequenceFields(io); }
 };
 
-class qlf_Sequence : public kbs_ObjectImpl<qlf_Sequence, FeatureSequence<GreyFamily>> {
+class qlf_Sequence : public kbs_ObjectImpl<qlf_Sequence, qsf_FeatureSequence<qlf_GreyFamily>> {
  public:
   void fields(kbs_FieldIo& io) { sequenceFields(io); }
 };

@@ -5,34 +5,35 @@
 #include "detector/angles.h"
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_Specs, PoseSpecs);
-KBS_CLASS(qlf_Specs, PoseSpecs);
+KBS_CLASS(qcf_Specs, qsf_PoseSpecs);
+KBS_CLASS(qlf_Specs, qsf_PoseSpecs);
 
-float PoseSpecs::rollOverlap(float start, float width) const {
+float qsf_PoseSpecs::rollOverlap(float start, float width) const {
   const float otherStart = qde_reduceAngle(start);
   const float ownStart = qde_reduceAngle(roll - rollDev);
   return std::min(ownStart + 2 * rollDev, otherStart + width) - std::max(ownStart, otherStart);
 }
 
-bool PoseSpecs::matches(float otherTilt, float otherPan, float otherRoll, float tolerance) const {
+bool qsf_PoseSpecs::matches(float otherTilt, float otherPan, float otherRoll,
+                            float tolerance) const {
   return std::fabs(otherTilt - tilt) <= tiltDev + tolerance &&
          std::fabs(otherPan - pan) <= panDev + tolerance &&
          std::fabs(otherRoll - roll) <= rollDev + tolerance;
 }
 
-void PoseSpecs::rotateRoll(float angle) { roll = qde_reduceAngle(roll + angle); }
+void qsf_PoseSpecs::rotateRoll(float angle) { roll = qde_reduceAngle(roll + angle); }
 
-void PoseSpecs::mirrorHorizontal() {
+void qsf_PoseSpecs::mirrorHorizontal() {
   roll = -roll;
   pan = -pan;
 }
 
-void PoseSpecs::mirrorVertical() {
+void qsf_PoseSpecs::mirrorVertical() {
   roll = (roll > 0 ? 180.0f : -180.0f) - roll;
   pan = -pan;
 }
 
-void PoseSpecs::poseFields(kbs_FieldIo& io) {
+void qsf_PoseSpecs::poseFields(kbs_FieldIo& io) {
   io.bareVersion(100);
   io("tilt =      ", tilt);
   io("pan =       ", pan);

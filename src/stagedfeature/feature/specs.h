@@ -3,7 +3,7 @@
 
 #include "kernel/runtime/object_impl.h"
 
-class PoseSpecs : public kbs_Object {
+class qsf_PoseSpecs : public kbs_Object {
  public:
   float tilt = 0;  // all angles in degrees
   float pan = 0;
@@ -30,14 +30,14 @@ class PoseSpecs : public kbs_Object {
 
 enum qcf_ColorFormat : int32_t { qcf_YRGB = 0, qcf_YUV0 = 1, qcf_NO_COLOR_FORMAT = 1000 };
 
-class qcf_Specs : public kbs_ObjectImpl<qcf_Specs, PoseSpecs> {
+class qcf_Specs : public kbs_ObjectImpl<qcf_Specs, qsf_PoseSpecs> {
  public:
   int32_t colorFormat = qcf_NO_COLOR_FORMAT;  // the channels of the integral images
 
   void fields(kbs_FieldIo& io);
 };
 
-class qlf_Specs : public kbs_ObjectImpl<qlf_Specs, PoseSpecs> {
+class qlf_Specs : public kbs_ObjectImpl<qlf_Specs, qsf_PoseSpecs> {
  public:
   qlf_Specs() { scaleDev = -1; }
 

@@ -10,7 +10,7 @@
 #include "stagedfeature/feature/record.h"
 
 template <class Family, class Record>
-class StagedFeature : public Family::Feature {
+class qsf_StagedFeature : public Family::Feature {
  public:
   using Specs = typename Family::Specs;
 
@@ -44,9 +44,9 @@ class StagedFeature : public Family::Feature {
 
   void rotate(float degrees) override {
     if (degrees == 90 || degrees == -270) {
-      turnQuarter(PatchTransform::rotate90, height, 90);
+      turnQuarter(qsf_PatchTransform::rotate90, height, 90);
     } else if (degrees == -90 || degrees == 270) {
-      turnQuarter(PatchTransform::rotateMinus90, width, -90);
+      turnQuarter(qsf_PatchTransform::rotateMinus90, width, -90);
     } else if (degrees == 180 || degrees == -180) {
       rotate(90);
       rotate(90);
@@ -57,11 +57,11 @@ class StagedFeature : public Family::Feature {
 
   void mirror(float axis) override {
     if (axis == 0) {
-      transformRecords(PatchTransform::mirrorX, width);
+      transformRecords(qsf_PatchTransform::mirrorX, width);
       poseSpecs.mirrorHorizontal();
     } else {
       krt_require(axis == 90);
-      transformRecords(PatchTransform::mirrorY, height);
+      transformRecords(qsf_PatchTransform::mirrorY, height);
       poseSpecs.mirrorVertical();
     }
   }
@@ -74,7 +74,8 @@ class StagedFeature : public Family::Feature {
 
  protected:
   virtual void checkRecord(const Record& record) const = 0;  // fatal unless it can be evaluated
-  virtual void transformRecord(Record& record, PatchTransform transform, uint8_t side) const = 0;
+  virtual void transformRecord(Record& record, qsf_PatchTransform transform,
+                               uint8_t side) const = 0;
 
   // The stream form begins and ends alike for all kinds. Between the two parts a kind lists "min
   // variance", "stage size arr" and what is its own; after reading it calls `validate`.
@@ -119,11 +120,11 @@ class StagedFeature : public Family::Feature {
     records.setSize(count);
   }
 
-  void transformRecords(PatchTransform transform, int32_t side) {
+  void transformRecords(qsf_PatchTransform transform, int32_t side) {
     for (Record& record : records) transformRecord(record, transform, uint8_t(side));
   }
 
-  void turnQuarter(PatchTransform transform, int32_t side, float degrees) {
+  void turnQuarter(qsf_PatchTransform transform, int32_t side, float degrees) {
     transformRecords(transform, side);
     std::swap(width, height);
     poseSpecs.rotateRoll(degrees);

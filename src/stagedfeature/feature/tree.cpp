@@ -11,8 +11,8 @@ static void forEachChild(const qlf_Branch& branch, const Action& action) {
     if (*child) action(child->as<qlf_Feature>());
 }
 
-Footprint qlf_Branch::footprint() const {
-  Footprint largest;
+qsf_Footprint qlf_Branch::footprint() const {
+  qsf_Footprint largest;
   forEachChild(*this, [&](const qlf_Feature& child) { largest.include(child.footprint()); });
   return largest;
 }
@@ -22,7 +22,7 @@ int32_t qlf_Branch::evaluate(const qlf_Patch& patch, qlf_Opinion& opinion) const
   opinion.activity += eval.as<qlf_Feature>().activity(patch);
   opinion.confidence = opinion.activity;
   const bool below = thr > opinion.activity;  // NaN takes the positive side.
-  opinion.status = below ? Verdict::rejected : Verdict::passed;
+  opinion.status = below ? qsf_Verdict::rejected : qsf_Verdict::passed;
   const kbs_ObjectRef& next = below ? neg : pos;
   return next ? next.as<qlf_Feature>().evaluate(patch, opinion) : opinion.status;
 }
@@ -49,12 +49,12 @@ void qlf_Branch::fields(kbs_FieldIo& io) {
   io("neg =  ", neg);
 }
 
-Footprint qlf_Tree::footprint() const {
-  return root ? root.as<qlf_Feature>().footprint() : Footprint();
+qsf_Footprint qlf_Tree::footprint() const {
+  return root ? root.as<qlf_Feature>().footprint() : qsf_Footprint();
 }
 
 int32_t qlf_Tree::evaluate(const qlf_Patch& patch, qlf_Opinion& opinion) const {
-  return root ? root.as<qlf_Feature>().evaluate(patch, opinion) : Verdict::passed;
+  return root ? root.as<qlf_Feature>().evaluate(patch, opinion) : qsf_Verdict::passed;
 }
 
 int32_t qlf_Tree::evaluate(const qlf_Patch& patch) const {

@@ -18,7 +18,7 @@ class qlf_Branch : public kbs_ObjectImpl<qlf_Branch, qlf_Feature> {
   const qlf_Specs& specs() const override { return eval.as<qlf_Feature>().specs(); }
   int32_t patchWidth() const override { return eval.as<qlf_Feature>().patchWidth(); }
   int32_t patchHeight() const override { return eval.as<qlf_Feature>().patchHeight(); }
-  Footprint footprint() const override;
+  qsf_Footprint footprint() const override;
 
   float activity(const qlf_Patch& patch) const override;  // at the end of the path that it takes
   using qlf_Feature::evaluate;
@@ -42,7 +42,7 @@ class qlf_Tree : public kbs_ObjectImpl<qlf_Tree, qlf_Feature> {
   void setSpecs(const qlf_Specs& specs) override { poseSpecs = specs; }
   int32_t patchWidth() const override { return root.as<qlf_Feature>().patchWidth(); }
   int32_t patchHeight() const override { return root.as<qlf_Feature>().patchHeight(); }
-  Footprint footprint() const override;
+  qsf_Footprint footprint() const override;
 
   float activity(const qlf_Patch& patch) const override;
   using qlf_Feature::evaluate;

@@ -4,18 +4,18 @@
 
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qcf_WaveFeature, ColourWaveFeature);
-KBS_CLASS(qlf_CompactWaveFeature, GreyWaveFeature);
+KBS_CLASS(qcf_WaveFeature, qcf_ColourWaveFeature);
+KBS_CLASS(qlf_CompactWaveFeature, qlf_GreyWaveFeature);
 
 template <class Family, class Record>
-void WaveFeature<Family, Record>::validate() const {
-  LookupFeature<Family, Record>::validate();
+void qsf_WaveFeature<Family, Record>::validate() const {
+  qsf_LookupFeature<Family, Record>::validate();
   krt_require(accThrArr.size() >= this->stageCount());
 }
 
 template <class Family, class Record>
-float WaveFeature<Family, Record>::addStage(float activity, std::span<const Record> stage,
-                                            const Patch& patch) const {
+float qsf_WaveFeature<Family, Record>::addStage(float activity, std::span<const Record> stage,
+                                                const Patch& patch) const {
   const float meanFactor = float(1.0 / (double(cols) * cols));
   for (const Record& record : stage)
     activity +=
@@ -25,7 +25,7 @@ float WaveFeature<Family, Record>::addStage(float activity, std::span<const Reco
 }
 
 template <class Family, class Record>
-void WaveFeature<Family, Record>::waveFields(kbs_FieldIo& io) {
+void qsf_WaveFeature<Family, Record>::waveFields(kbs_FieldIo& io) {
   this->leadingFields(io);
   io("min variance =   ", this->minVariance);
   io("cols =           ", cols);
@@ -43,5 +43,5 @@ void WaveFeature<Family, Record>::waveFields(kbs_FieldIo& io) {
   validate();
 }
 
-template class WaveFeature<ColourFamily, qcf_WaveData>;
-template class WaveFeature<GreyFamily, qlf_CompactWaveData>;
+template class qsf_WaveFeature<qcf_ColourFamily, qcf_WaveData>;
+template class qsf_WaveFeature<qlf_GreyFamily, qlf_CompactWaveData>;

@@ -5,7 +5,7 @@
 #include "stagedfeature/feature/wave_record.h"
 
 template <class Family, class Record>
-class WaveFeature : public LookupFeature<Family, Record> {
+class qsf_WaveFeature : public qsf_LookupFeature<Family, Record> {
  public:
   using Patch = typename Family::Patch;
   using Opinion = typename Family::Opinion;
@@ -28,22 +28,22 @@ class WaveFeature : public LookupFeature<Family, Record> {
   void checkRecord(const Record& record) const override {
     record.checkFit(this->width, this->height, cols);
   }
-  void transformRecord(Record& record, PatchTransform transform, uint8_t side) const override {
+  void transformRecord(Record& record, qsf_PatchTransform transform, uint8_t side) const override {
     record.transform(transform, side, uint8_t(cols));
   }
 };
 
-using ColourWaveFeature = WaveFeature<ColourFamily, qcf_WaveData>;
-using GreyWaveFeature = WaveFeature<GreyFamily, qlf_CompactWaveData>;
-extern template class WaveFeature<ColourFamily, qcf_WaveData>;
-extern template class WaveFeature<GreyFamily, qlf_CompactWaveData>;
+using qcf_ColourWaveFeature = qsf_WaveFeature<qcf_ColourFamily, qcf_WaveData>;
+using qlf_GreyWaveFeature = qsf_WaveFeature<qlf_GreyFamily, qlf_CompactWaveData>;
+extern template class qsf_WaveFeature<qcf_ColourFamily, qcf_WaveData>;
+extern template class qsf_WaveFeature<qlf_GreyFamily, qlf_CompactWaveData>;
 
-class qcf_WaveFeature : public kbs_ObjectImpl<qcf_WaveFeature, ColourWaveFeature> {
+class qcf_WaveFeature : public kbs_ObjectImpl<qcf_WaveFeature, qcf_ColourWaveFeature> {
  public:
   void fields(kbs_FieldIo& io) { waveFields(io); }
 };
 
-class qlf_CompactWaveFeature : public kbs_ObjectImpl<qlf_CompactWaveFeature, GreyWaveFeature> {
+class qlf_CompactWaveFeature : public kbs_ObjectImpl<qlf_CompactWaveFeature, qlf_GreyWaveFeature> {
  public:
   void fields(kbs_FieldIo& io) { waveFields(io); }
 };

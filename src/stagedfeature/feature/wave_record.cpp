@@ -45,15 +45,15 @@ int8_t negated(int8_t step) { return int8_t(-step); }  // -128 wraps around to i
 }  // namespace
 
 template <class Family>
-void WaveRecord<Family>::checkFit(int32_t patchWidth, int32_t patchHeight, int32_t cols) const {
+void qsf_WaveRecord<Family>::checkFit(int32_t patchWidth, int32_t patchHeight, int32_t cols) const {
   krt_require(this->gridFits(cols, cols, patchWidth, patchHeight));
   krt_require(gaussStart + (int64_t(cols) - 1) * gaussStep <= lastGaussIndex);
 }
 
 template <class Family>
-float WaveRecord<Family>::response(const uint32_t* linearCorner, const uint32_t* squaredCorner,
-                                   int32_t intWidth, int32_t cols, float minVariance,
-                                   float meanFactor) const {
+float qsf_WaveRecord<Family>::response(const uint32_t* linearCorner, const uint32_t* squaredCorner,
+                                       int32_t intWidth, int32_t cols, float minVariance,
+                                       float meanFactor) const {
   const auto linear = this->cornersIn(linearCorner, intWidth);
   const auto region =
       this->measureRegion(linear, this->cornersIn(squaredCorner, intWidth), cols, minVariance);
@@ -81,26 +81,26 @@ float WaveRecord<Family>::response(const uint32_t* linearCorner, const uint32_t*
 }
 
 template <class Family>
-void WaveRecord<Family>::transform(PatchTransform transform, uint8_t side, uint8_t cols) {
+void qsf_WaveRecord<Family>::transform(qsf_PatchTransform transform, uint8_t side, uint8_t cols) {
   this->moveGrid(transform, cols, cols, side);
   switch (transform) {
-    case PatchTransform::rotate90:
+    case qsf_PatchTransform::rotate90:
       kx = negated(std::exchange(ky, kx));
       break;
-    case PatchTransform::rotateMinus90:
+    case qsf_PatchTransform::rotateMinus90:
       ky = negated(std::exchange(kx, ky));
       break;
-    case PatchTransform::mirrorX:
+    case qsf_PatchTransform::mirrorX:
       kx = negated(kx);
       break;
-    case PatchTransform::mirrorY:
+    case qsf_PatchTransform::mirrorY:
       ky = negated(ky);
       break;
   }
 }
 
 template <class Family>
-void WaveRecord<Family>::fields(kbs_FieldIo& io) {
+void qsf_WaveRecord<Family>::fields(kbs_FieldIo& io) {
   this->gridFields(io);
   this->inlineField(io, "kx = ", kx);
   io("ky = ", ky);
@@ -110,8 +110,8 @@ void WaveRecord<Family>::fields(kbs_FieldIo& io) {
   this->template colorField<uint32_t>(io);
 }
 
-template class WaveRecord<ColourFamily>;
-template class WaveRecord<GreyFamily>;
+template class qsf_WaveRecord<qcf_ColourFamily>;
+template class qsf_WaveRecord<qlf_GreyFamily>;
 
 const kbs_ClassId& qcf_WaveData::descriptor() {
   static const kbs_ClassId& registered = kbs_classByName("qcf_WaveData");

@@ -5,7 +5,7 @@
 #include "stagedfeature/feature/lookup_record.h"
 
 template <class Family>
-class WaveRecord : public LookupRecord<Family> {
+class qsf_WaveRecord : public qsf_LookupRecord<Family> {
  public:
   int8_t kx = 0;  // the phase from one cell to the next, in 256ths of a turn
   int8_t ky = 0;
@@ -23,27 +23,28 @@ class WaveRecord : public LookupRecord<Family> {
   float response(const uint32_t* linearCorner, const uint32_t* squaredCorner, int32_t intWidth,
                  int32_t cols, float minVariance, float meanFactor) const;
 
-  // For `side` see CellGrid::moveGrid.
-  void transform(PatchTransform transform, uint8_t side, uint8_t cols);
-  void rotate90(uint8_t side, uint8_t cols) { transform(PatchTransform::rotate90, side, cols); }
+  // For `side` see qsf_CellGrid::moveGrid.
+  void transform(qsf_PatchTransform transform, uint8_t side, uint8_t cols);
+  void rotate90(uint8_t side, uint8_t cols) { transform(qsf_PatchTransform::rotate90, side, cols); }
   void rotateMinus90(uint8_t side, uint8_t cols) {
-    transform(PatchTransform::rotateMinus90, side, cols);
+    transform(qsf_PatchTransform::rotateMinus90, side, cols);
   }
-  void mirrorX(uint8_t side, uint8_t cols) { transform(PatchTransform::mirrorX, side, cols); }
-  void mirrorY(uint8_t side, uint8_t cols) { transform(PatchTransform::mirrorY, side, cols); }
+  void mirrorX(uint8_t side, uint8_t cols) { transform(qsf_PatchTransform::mirrorX, side, cols); }
+  void mirrorY(uint8_t side, uint8_t cols) { transform(qsf_PatchTransform::mirrorY, side, cols); }
 
   void fields(kbs_FieldIo& io);
 };
 
-extern template class WaveRecord<ColourFamily>;
-extern template class WaveRecord<GreyFamily>;
+extern template class qsf_WaveRecord<qcf_ColourFamily>;
+extern template class qsf_WaveRecord<qlf_GreyFamily>;
 
-class qcf_WaveData : public RecordClass<qcf_WaveData, WaveRecord<ColourFamily>> {
+class qcf_WaveData : public qsf_RecordClass<qcf_WaveData, qsf_WaveRecord<qcf_ColourFamily>> {
  public:
   static const kbs_ClassId& descriptor();
 };
 
-class qlf_CompactWaveData : public RecordClass<qlf_CompactWaveData, WaveRecord<GreyFamily>> {
+class qlf_CompactWaveData
+    : public qsf_RecordClass<qlf_CompactWaveData, qsf_WaveRecord<qlf_GreyFamily>> {
  public:
   static const kbs_ClassId& descriptor();
 };

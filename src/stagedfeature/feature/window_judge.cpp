@@ -36,12 +36,12 @@ double qlf_StageWeights::weakened(const qlf_Opinion& opinion, int64_t missed) co
 }
 
 float qlf_StageWeights::weakenedIfRejected(const qlf_Opinion& opinion) const {
-  if (opinion.status != Verdict::rejected) return opinion.confidence;
+  if (opinion.status != qsf_Verdict::rejected) return opinion.confidence;
   return float(weakened(opinion, std::max<int64_t>(missedStages(opinion), 0)));
 }
 
 bool qlf_fitsInto(const qlf_Feature& feature, int32_t width, int32_t height) {
-  const Footprint footprint = feature.footprint();
+  const qsf_Footprint footprint = feature.footprint();
   return footprint.width <= width && footprint.height <= height;
 }
 

@@ -3,7 +3,7 @@
 #include "detector/local_detector.h"
 #include "kernel/runtime/object_class.h"
 
-KBS_CLASS(qlf_AdvancedDetector, GreyChannelArrDetector);
+KBS_CLASS(qlf_AdvancedDetector, qlf_GreyChannelArrDetector);
 
 bool qlf_AdvancedDetector::graphOf(const qde_DetInfo& info, const kim_Image& image,
                                    kgp_SpatialGraph& graph, float* conf) {
@@ -14,9 +14,9 @@ bool qlf_AdvancedDetector::graphOf(const qde_DetInfo& info, const kim_Image& ima
   return true;
 }
 
-GreyDetector::Preparation qlf_AdvancedDetector::prepare() {
+qlf_GreyDetector::Preparation qlf_AdvancedDetector::prepare() {
   const ScanLimits limits = applySettings(refDistance());
-  return {.channels = {&preChannels.channels(), &mainChannels.channels(), ScanChannels::byPose},
+  return {.channels = {&preChannels.channels(), &mainChannels.channels(), qlf_ScanChannels::byPose},
           .minScale = limits.minScale,
           .maxScale = limits.maxScale,
           .minHits = limits.minHits};

@@ -4,15 +4,16 @@
 #include "stagedfeature/channel_arr_detector.h"
 #include "stagedfeature/grey/grey_detector.h"
 
-using GreyChannelArrDetector = ChannelArrDetector<GreyDetector, qlf_ChannelArr>;
+using qlf_GreyChannelArrDetector = qsf_ChannelArrDetector<qlf_GreyDetector, qlf_ChannelArr>;
 
-class qlf_AdvancedDetector : public kbs_ObjectImpl<qlf_AdvancedDetector, GreyChannelArrDetector> {
+class qlf_AdvancedDetector
+    : public kbs_ObjectImpl<qlf_AdvancedDetector, qlf_GreyChannelArrDetector> {
  public:
   qlf_AdvancedDetector() { externalSensitivity = -1; }
 
   kbs_ObjectRef localDetector;  // optional; refines the landmarks in graphOf with an image
 
-  using GreyDetector::graphOf;
+  using qlf_GreyDetector::graphOf;
   bool graphOf(const qde_DetInfo& info, const kim_Image& image, kgp_SpatialGraph& graph,
                float* conf) override;
 

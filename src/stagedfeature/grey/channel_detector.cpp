@@ -4,7 +4,7 @@
 #include "kernel/runtime/object_class.h"
 #include "stagedfeature/grey/channel_table.h"
 
-KBS_CLASS(qlf_ChannelDetector, GreyDetector);
+KBS_CLASS(qlf_ChannelDetector, qlf_GreyDetector);
 
 void qlf_ChannelDetector::setRange(float minDistance, float maxDistance) {
   const float smallest = minDistance / refDistance(), largest = maxDistance / refDistance();
@@ -24,10 +24,10 @@ bool qlf_ChannelDetector::setSensitivity(float value) {
   return true;
 }
 
-GreyDetector::Preparation qlf_ChannelDetector::prepare() {
+qlf_GreyDetector::Preparation qlf_ChannelDetector::prepare() {
   const auto setOr = [](auto value, auto byDefault) { return value == notSet ? byDefault : value; };
   buildChannels(setOr(settings_.clippedStages, defaultClippedStages));
-  return {.channels = {&channels_->pre, &channels_->main, ScanChannels::byIndex},
+  return {.channels = {&channels_->pre, &channels_->main, qlf_ScanChannels::byIndex},
           .minScale = setOr(settings_.minScale, minDefaultScale),
           .maxScale = setOr(settings_.maxScale, maxDefaultScale),
           .minHits = setOr(settings_.hitLimit, defaultHitLimit)};
@@ -51,7 +51,7 @@ void qlf_ChannelDetector::addChannels(const kbs_StringList& channelRow) {
   kbs_ObjectList& features = qlf_featureRow(featureList, channelRow[0]);
   for (int32_t place = 1; place < features.size(); ++place) {
     qlf_Feature& feature = features.elementAs<qlf_Feature>(place);
-    GreyChannels& channels = place == features.size() - 1 ? channels_->main : channels_->pre;
+    qlf_GreyChannels& channels = place == features.size() - 1 ? channels_->main : channels_->pre;
     feature.activateAllStages();
     for (int32_t i = 1; i < channelRow.size(); ++i) {
       const krt_TmplPtr<qlf_Feature> channel = qlf_deriveChannel(feature, channelRow[i]);

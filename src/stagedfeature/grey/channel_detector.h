@@ -8,7 +8,7 @@
 
 class kbs_StringList;
 
-class qlf_ChannelDetector : public kbs_ObjectImpl<qlf_ChannelDetector, GreyDetector> {
+class qlf_ChannelDetector : public kbs_ObjectImpl<qlf_ChannelDetector, qlf_GreyDetector> {
  public:
   // These hold until setRange or setSensitivity is called.
   float minDefaultScale = 1;
@@ -39,8 +39,8 @@ class qlf_ChannelDetector : public kbs_ObjectImpl<qlf_ChannelDetector, GreyDetec
     bool operator==(const RollRange&) const = default;
   };
   struct Channels {
-    GreyChannels pre;
-    GreyChannels main;
+    qlf_GreyChannels pre;
+    qlf_GreyChannels main;
   };
 
   template <class Setting>

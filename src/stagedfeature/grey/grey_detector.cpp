@@ -12,14 +12,14 @@ static kts_IntRect clippedRegion(const kts_IntRect& region, const kim_ByteImage&
           std::clamp(region.vecMax.y, top, image.height())};
 }
 
-float GreyDetector::refDistance() const {
+float qlf_GreyDetector::refDistance() const {
   const float distance = qde_nodeDistance(refGraph(), refId1, refId2);
   krt_require(distance > 0);
   return distance;
 }
 
-int32_t GreyDetector::detectInGrey(const kim_ByteImage& image, const kts_IntRect& region,
-                                   qde_DetInfoArr& out) {
+int32_t qlf_GreyDetector::detectInGrey(const kim_ByteImage& image, const kts_IntRect& region,
+                                       qde_DetInfoArr& out) {
   auto& [prepared, preparation, scan, refiner] = *work_;
   if (!prepared) {
     preparation = prepare();

@@ -7,9 +7,9 @@
 #include "stagedfeature/grey/roll_refiner.h"
 #include "stagedfeature/staged_detector.h"
 
-class GreyDetector : public StagedDetector {
+class qlf_GreyDetector : public qsf_StagedDetector {
  public:
-  GreyScanParam scanParam;
+  qlf_GreyScanParam scanParam;
   bool rollRefinement = true;
   int32_t refId1 = 0;  // the two nodes whose distance is the size of a face
   int32_t refId2 = 0;
@@ -24,7 +24,7 @@ class GreyDetector : public StagedDetector {
 
  protected:
   struct Preparation {
-    ScanChannels channels;
+    qlf_ScanChannels channels;
     float minScale = -1;
     float maxScale = -1;  // below 0: no limit
     int32_t minHits = -1;
@@ -43,8 +43,8 @@ class GreyDetector : public StagedDetector {
   struct Work {
     bool prepared = false;
     Preparation preparation;
-    GreyScan scan;
-    RollRefiner refiner;
+    qlf_GreyScan scan;
+    qlf_RollRefiner refiner;
   };
 
   kbs_Scratch<Work> work_;

@@ -2,13 +2,13 @@
 
 #include <cfloat>
 
-void GreyScan::setChannels(const ScanChannels& channels) {
+void qlf_GreyScan::setChannels(const qlf_ScanChannels& channels) {
   krt_require(channels.main->size() > 0);
   channels_ = channels;
   lanes_.setChannels(channels);
 }
 
-void GreyScan::run(const GreyScanParam& param, const Task& task) {
+void qlf_GreyScan::run(const qlf_GreyScanParam& param, const Task& task) {
   param_ = param;
   grid_.step = channels_.gridStep();
   grid_.reach = grid_.step >> 1;
@@ -32,7 +32,7 @@ void GreyScan::run(const GreyScanParam& param, const Task& task) {
   }
 }
 
-void GreyScan::placeExclusions(const Task& task) {
+void qlf_GreyScan::placeExclusions(const Task& task) {
   const auto scaled = [&](int32_t inRegion, int32_t patchSide, int32_t border) {
     return krt_roundToInt32(float(inRegion) / pyramid_.scale() - float(patchSide) + float(border));
   };
@@ -48,7 +48,7 @@ void GreyScan::placeExclusions(const Task& task) {
   }
 }
 
-void GreyScan::scanScale(bool inLanes) {
+void qlf_GreyScan::scanScale(bool inLanes) {
   const int32_t spareColumns = pyramid_.scaledImage().width() - param_.patchSize.width;
   const int32_t spareRows = pyramid_.scaledImage().height() - param_.patchSize.height;
   if (spareColumns <= 0 || spareRows <= 0) return;
@@ -66,7 +66,7 @@ void GreyScan::scanScale(bool inLanes) {
   }
 }
 
-void GreyScan::scanRow(int32_t y) {
+void qlf_GreyScan::scanRow(int32_t y) {
   for (int32_t x = grid_.reach; x <= grid_.lastX; x += grid_.step) {
     const qlf_Patch window = pyramid_.windowAt(x, y);
     if (!channels_.twoStage()) {
@@ -81,9 +81,9 @@ void GreyScan::scanRow(int32_t y) {
   }
 }
 
-void GreyScan::addHit(const qlf_Patch& window, const qlf_Opinion& verdict, const qlf_Specs& specs,
-                      int32_t channelIndex) {
-  const bool accepted = verdict.status != Verdict::rejected;
+void qlf_GreyScan::addHit(const qlf_Patch& window, const qlf_Opinion& verdict,
+                          const qlf_Specs& specs, int32_t channelIndex) {
+  const bool accepted = verdict.status != qsf_Verdict::rejected;
   const bool best = verdict.confidence > best_.act;
   if (!accepted && !best) return;
   const float scale = pyramid_.scale();

@@ -7,11 +7,11 @@
 #include "detector/det_info.h"
 #include "stagedfeature/grey/lane_scan.h"
 
-class GreyScan final : private HitSink<GreyFamily> {
+class qlf_GreyScan final : private qsf_HitSink<qlf_GreyFamily> {
  public:
   // The channels must stay as they are until the next call. Fatal without a main channel.
-  void setChannels(const ScanChannels& channels);
-  const GreyChannels& mainChannels() const { return *channels_.main; }
+  void setChannels(const qlf_ScanChannels& channels);
+  const qlf_GreyChannels& mainChannels() const { return *channels_.main; }
 
   struct Task {
     const kim_ByteImage& image;
@@ -21,7 +21,7 @@ class GreyScan final : private HitSink<GreyFamily> {
     float maxScale;  // below 0: no limit
     bool inLanes;    // false keeps to the plain loop, which gives the same results
   };
-  void run(const GreyScanParam& param, const Task& task);
+  void run(const qlf_GreyScanParam& param, const Task& task);
 
   // Both count from the corner of the region. A record's gdx is its main channel.
   const qde_DetInfoArr& hits() const { return hits_; }     // in scan order
@@ -34,11 +34,11 @@ class GreyScan final : private HitSink<GreyFamily> {
   void addHit(const qlf_Patch& window, const qlf_Opinion& verdict, const qlf_Specs& specs,
               int32_t channelIndex) override;
 
-  GreyScanParam param_;
-  ScanChannels channels_;
-  ScanGrid grid_;
-  ScanPyramid pyramid_;
-  LaneScan lanes_;
+  qlf_GreyScanParam param_;
+  qlf_ScanChannels channels_;
+  qlf_ScanGrid grid_;
+  qlf_ScanPyramid pyramid_;
+  qlf_LaneScan lanes_;
   qde_DetInfoArr hits_;
   qde_DetInfo best_;
 };

@@ -10,7 +10,7 @@ uint32_t lanesBefore(int32_t end, int32_t x, int32_t lanes) {
   return (1u << std::clamp<int64_t>(int64_t(end) - x, 0, lanes)) - 1;
 }
 
-uint32_t excludedLanes(const ScanGrid& grid, int32_t x, int32_t y, int32_t lanes) {
+uint32_t excludedLanes(const qlf_ScanGrid& grid, int32_t x, int32_t y, int32_t lanes) {
   uint32_t excluded = 0;
   for (const kts_IntRect& rect : grid.exclusions)
     if (rect.vecMin.y <= y && y < rect.vecMax.y)
@@ -20,19 +20,19 @@ uint32_t excludedLanes(const ScanGrid& grid, int32_t x, int32_t y, int32_t lanes
 
 }  // namespace
 
-void LaneScan::setChannels(const ScanChannels& channels) {
+void qlf_LaneScan::setChannels(const qlf_ScanChannels& channels) {
   channels_ = channels;
   pre_.setSize(channels.pre->size());
   for (int32_t i = 0; i < pre_.size(); ++i) pre_[i].assign((*channels.pre)[i]);
   main_.setSize(channels.main->size());
   for (int32_t i = 0; i < main_.size(); ++i) main_[i].cascade.assign((*channels.main)[i]);
   suitsChannels_ = channels.twoStage()
-                       ? std::ranges::all_of(pre_, &RectLanes::usable)
-                       : std::ranges::all_of(main_, &RectLanes::usable, &MainChannel::cascade);
+                       ? std::ranges::all_of(pre_, &qlf_RectLanes::usable)
+                       : std::ranges::all_of(main_, &qlf_RectLanes::usable, &MainChannel::cascade);
 }
 
-int32_t LaneScan::scanBand(const ScanPyramid& pyramid, const ScanGrid& grid, int32_t firstY,
-                           HitSink<GreyFamily>& sink) {
+int32_t qlf_LaneScan::scanBand(const qlf_ScanPyramid& pyramid, const qlf_ScanGrid& grid,
+                               int32_t firstY, qsf_HitSink<qlf_GreyFamily>& sink) {
   const qlf_Patch corner = pyramid.windowAt(0, firstY - grid.reach);
   const int32_t lastInSection = pyramid.sectionEnd() - corner.height - grid.reach;
   const int32_t lastY = std::min(firstY + bandHeight - 1, lastInSection);
@@ -53,12 +53,12 @@ int32_t LaneScan::scanBand(const ScanPyramid& pyramid, const ScanGrid& grid, int
   return lastGridRow + grid.step;
 }
 
-bool LaneScan::hasRoom(int32_t x, int32_t y, Footprint footprint) const {
+bool qlf_LaneScan::hasRoom(int32_t x, int32_t y, qsf_Footprint footprint) const {
   return footprint.width <= band_.origin.imgWidth - x &&
          footprint.height <= band_.origin.imgHeight - y;
 }
 
-void LaneScan::listGridPoints(const ScanGrid& grid, int32_t firstY, int32_t lastY) {
+void qlf_LaneScan::listGridPoints(const qlf_ScanGrid& grid, int32_t firstY, int32_t lastY) {
   band_.startRuns(gridPoints_);
   const int32_t lanes = gridPoints_.lanes();
   uint32_t onGrid = 0;  // the lanes of a run that are grid points, if its first one is
@@ -73,12 +73,12 @@ void LaneScan::listGridPoints(const ScanGrid& grid, int32_t firstY, int32_t last
   }
 }
 
-void LaneScan::runPreChannels(const ScanGrid& grid) {
+void qlf_LaneScan::runPreChannels(const qlf_ScanGrid& grid) {
   band_.gate(gridPoints_, channels_.pre->invArea(), grid.minVariance);
   preHits_.setSize(0);
   for (int32_t channel = 0; channel < pre_.size(); ++channel) {
     survivors_.assign(gridPoints_);
-    const Footprint footprint = channels_.pre->footprint(channel);
+    const qsf_Footprint footprint = channels_.pre->footprint(channel);
     if (footprint.width > band_.origin.width || footprint.height > band_.origin.height)
       survivors_.keepIf(
           [&](int32_t at) { return hasRoom(band_.xOf(at), band_.yOf(at), footprint); });
@@ -88,7 +88,7 @@ void LaneScan::runPreChannels(const ScanGrid& grid) {
   std::ranges::sort(preHits_);
 }
 
-void LaneScan::requestAroundPreHits(const ScanGrid& grid) {
+void qlf_LaneScan::requestAroundPreHits(const qlf_ScanGrid& grid) {
   for (const PreHit* hit = preHits_.begin(); hit != preHits_.end();) {
     const int32_t window = hit->window;
     channels_.pre->hitIndices.setSize(0);
@@ -101,19 +101,19 @@ void LaneScan::requestAroundPreHits(const ScanGrid& grid) {
   }
 }
 
-void LaneScan::requestGrid(const ScanGrid& grid, int32_t firstY, int32_t lastY) {
+void qlf_LaneScan::requestGrid(const qlf_ScanGrid& grid, int32_t firstY, int32_t lastY) {
   for (int32_t y = firstY; y <= lastY; y += grid.step)
     for (int32_t x = grid.reach; x <= grid.lastX; x += grid.step)
       for (int32_t channel = 0; channel < main_.size(); ++channel) request(x, y, channel);
 }
 
-void LaneScan::request(int32_t x, int32_t y, int32_t channel) {
+void qlf_LaneScan::request(int32_t x, int32_t y, int32_t channel) {
   if (!hasRoom(x, y, channels_.main->footprint(channel))) return;
   main_[channel].requests.append(requests_.size());
   requests_.append({x, y, channel});
 }
 
-void LaneScan::answerRequests(const MainChannel& channel) {
+void qlf_LaneScan::answerRequests(const MainChannel& channel) {
   if (!channel.cascade.usable() || channel.requests.size() == 0) return;
   const auto windowOf = [&](int32_t i) { return band_.windowAt(requests_[i].x, requests_[i].y); };
 
@@ -127,12 +127,13 @@ void LaneScan::answerRequests(const MainChannel& channel) {
   marks_.reset(band_.windows);
   survivors_.forEach([&](int32_t window) { marks_.insert(window); });
   for (const int32_t i : channel.requests) {
-    requests_[i].status = marks_.contains(windowOf(i)) ? Verdict::passed : Verdict::rejected;
+    requests_[i].status =
+        marks_.contains(windowOf(i)) ? qsf_Verdict::passed : qsf_Verdict::rejected;
     requests_[i].confidence = band_.confidence[windowOf(i)];
   }
 }
 
-void LaneScan::report(const ScanPyramid& pyramid, HitSink<GreyFamily>& sink) const {
+void qlf_LaneScan::report(const qlf_ScanPyramid& pyramid, qsf_HitSink<qlf_GreyFamily>& sink) const {
   for (const Request& request : requests_) {
     const qlf_Patch window = pyramid.windowAt(request.x, request.y);
     const qlf_Feature& channel = (*channels_.main)[request.channel];

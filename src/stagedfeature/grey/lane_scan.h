@@ -6,15 +6,15 @@
 #include "stagedfeature/grey/scan_plan.h"
 #include "stagedfeature/grey/scan_pyramid.h"
 
-class LaneScan {
+class qlf_LaneScan {
  public:
-  void setChannels(const ScanChannels& channels);
+  void setChannels(const qlf_ScanChannels& channels);
   // The channels that judge the grid must all be rectangle cascades; any kind may follow them.
   bool suitsChannels() const { return suitsChannels_; }
 
   // Scans grid rows from `firstY` on, as far as the section reaches at most. Returns the next row.
-  int32_t scanBand(const ScanPyramid& pyramid, const ScanGrid& grid, int32_t firstY,
-                   HitSink<GreyFamily>& sink);
+  int32_t scanBand(const qlf_ScanPyramid& pyramid, const qlf_ScanGrid& grid, int32_t firstY,
+                   qsf_HitSink<qlf_GreyFamily>& sink);
 
  private:
   // One window that one main channel is to judge. It starts as a reset verdict does.
@@ -22,11 +22,11 @@ class LaneScan {
     int32_t x;
     int32_t y;
     int32_t channel;
-    int32_t status = Verdict::rejected;
+    int32_t status = qsf_Verdict::rejected;
     float confidence = 0;
   };
   struct MainChannel {
-    RectLanes cascade;
+    qlf_RectLanes cascade;
     krt_TmplArr<int32_t> requests;  // indices into requests_
   };
   struct PreHit {
@@ -35,24 +35,24 @@ class LaneScan {
     auto operator<=>(const PreHit&) const = default;
   };
 
-  void listGridPoints(const ScanGrid& grid, int32_t firstY, int32_t lastY);
-  void runPreChannels(const ScanGrid& grid);
-  void requestAroundPreHits(const ScanGrid& grid);
-  void requestGrid(const ScanGrid& grid, int32_t firstY, int32_t lastY);
+  void listGridPoints(const qlf_ScanGrid& grid, int32_t firstY, int32_t lastY);
+  void runPreChannels(const qlf_ScanGrid& grid);
+  void requestAroundPreHits(const qlf_ScanGrid& grid);
+  void requestGrid(const qlf_ScanGrid& grid, int32_t firstY, int32_t lastY);
   void request(int32_t x, int32_t y, int32_t channel);
   void answerRequests(const MainChannel& channel);
-  void report(const ScanPyramid& pyramid, HitSink<GreyFamily>& sink) const;
-  bool hasRoom(int32_t x, int32_t y, Footprint footprint) const;
+  void report(const qlf_ScanPyramid& pyramid, qsf_HitSink<qlf_GreyFamily>& sink) const;
+  bool hasRoom(int32_t x, int32_t y, qsf_Footprint footprint) const;
 
-  ScanChannels channels_;
-  krt_TmplArr<RectLanes> pre_;
+  qlf_ScanChannels channels_;
+  krt_TmplArr<qlf_RectLanes> pre_;
   krt_TmplArr<MainChannel> main_;
   bool suitsChannels_ = false;
 
-  WindowBand band_;
-  WindowRuns gridPoints_;
-  WindowRuns survivors_;
+  qlf_WindowBand band_;
+  qlf_WindowRuns gridPoints_;
+  qlf_WindowRuns survivors_;
   krt_TmplArr<PreHit> preHits_;
   krt_TmplArr<Request> requests_;  // in the order of the plain loop
-  WindowMarks marks_;
+  qlf_WindowMarks marks_;
 };

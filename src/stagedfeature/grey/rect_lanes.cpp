@@ -11,9 +11,9 @@
 
 namespace {
 
-using Record = RectLanes::Record;
-using Stage = RectLanes::Stage;
-using Run = WindowRuns::Run;
+using Record = qlf_RectLanes::Record;
+using Stage = qlf_RectLanes::Stage;
+using Run = qlf_WindowRuns::Run;
 
 constexpr int32_t mostLanes = 8;
 
@@ -57,20 +57,21 @@ KRT_INLINE typename L::Floats windowSums(const uint32_t* corner, const qlf_Patch
   using Ints = typename L::Ints;
   using Floats = typename L::Floats;
   constexpr int32_t singleCell = 18;
-  const auto sums = shapeResponse<singleCell, typename L::Bits>(corner, patch.width,
-                                                                patch.height * patch.intWidth);
+  const auto sums = qsf_shapeResponse<singleCell, typename L::Bits>(corner, patch.width,
+                                                                    patch.height * patch.intWidth);
   return __builtin_convertvector(Ints(sums >> 16), Floats) * 65536.0f +
          __builtin_convertvector(Ints(sums & 0xFFFF), Floats);
 }
 
-// rectNorm(inverseDeviation(variance)) in every lane.
+// qsf_rectNorm(qsf_inverseDeviation(variance)) in every lane.
 template <class L>
 KRT_INLINE typename L::Ints norms(const typename L::Floats& variance) {
   using Floats = typename L::Floats;
   constexpr float wholeFromHere = 0x1p23f, beyondInt32 = 0x1p31f;
   Floats invDev;
-  for (int32_t lane = 0; lane < L::count; ++lane) invDev[lane] = inverseDeviation(variance[lane]);
-  Floats norm = variance > 0 ? invDev * rectNormScale : Floats();
+  for (int32_t lane = 0; lane < L::count; ++lane)
+    invDev[lane] = qsf_inverseDeviation(variance[lane]);
+  Floats norm = variance > 0 ? invDev * qsf_RECT_NORM_SCALE : Floats();
   // Adding 2^23 rounds to a whole number. Beyond int32 the result is that of krt_roundToInt32.
   norm = norm < wholeFromHere ? norm + wholeFromHere - wholeFromHere : norm;
   norm = norm < beyondInt32 ? norm : Floats() - beyondInt32;
@@ -80,7 +81,7 @@ KRT_INLINE typename L::Ints norms(const typename L::Floats& variance) {
 // The gate of a scan refuses a variance that equals the minimum; a feature lets it pass.
 enum class AtMinimum { refuse, pass };
 
-void keepVaried(WindowBand& band, WindowRuns& runs, float invArea, float minVariance,
+void keepVaried(qlf_WindowBand& band, qlf_WindowRuns& runs, float invArea, float minVariance,
                 AtMinimum atMinimum) {
   inLanes([&]<class L>(L) {
     const qlf_Patch patch = band.origin;
@@ -96,7 +97,7 @@ void keepVaried(WindowBand& band, WindowRuns& runs, float invArea, float minVari
   runs.regroup();
 }
 
-void clearWindows(krt_TmplArr<float>& values, const WindowRuns& runs) {
+void clearWindows(krt_TmplArr<float>& values, const qlf_WindowRuns& runs) {
   for (const Run run : runs.runs()) std::fill_n(&values[run.first], mostLanes, 0.0f);
 }
 
@@ -106,7 +107,7 @@ class Batch {
  public:
   static constexpr size_t capacity = 64;
 
-  KRT_INLINE Batch(WindowBand& band, std::span<Run> runs, const Stage& stage)
+  KRT_INLINE Batch(qlf_WindowBand& band, std::span<Run> runs, const Stage& stage)
       : band_(band), runs_(runs) {
     for (size_t i = 0; i < runs.size(); ++i) {
       norms_[i] = krt_load<Bits>(&band.norm[runs[i].first]);
@@ -115,7 +116,7 @@ class Batch {
   }
 
   KRT_INLINE void add(const Record& record) {
-    withShape(record.type, [&](auto shape) KRT_INLINE_LAMBDA {
+    qsf_withShape(record.type, [&](auto shape) KRT_INLINE_LAMBDA {
       if (record.singleStep)
         addEach<shape.value>(record, StepTable{record.belowStep, record.rise});
       else
@@ -171,7 +172,7 @@ class Batch {
     const uint32_t weight = record.argWeight, offset = uint32_t(record.argOffset);
     const std::span<const Run> runs = runs_;
     for (size_t i = 0; i < runs.size(); ++i) {
-      Bits argument = shapeResponse<shape, Bits>(origin + runs[i].first, colStep, rowStep);
+      Bits argument = qsf_shapeResponse<shape, Bits>(origin + runs[i].first, colStep, rowStep);
       multiplyTwice(L(), argument, weight, norms_[i]);
       sums_[i] += table(Ints(argument + offset));
     }
@@ -179,7 +180,7 @@ class Batch {
 
   KRT_INLINE static Floats addToActivity(float* activity, const Ints& sums) {
     const Doubles before = __builtin_convertvector(krt_load<Floats>(activity), Doubles);
-    const Doubles added = __builtin_convertvector(sums, Doubles) * rectActivityUnit;
+    const Doubles added = __builtin_convertvector(sums, Doubles) * qsf_RECT_ACTIVITY_UNIT;
     const Floats after = __builtin_convertvector(before + added, Floats);
     krt_store(activity, after);
     return after;
@@ -192,13 +193,13 @@ class Batch {
     krt_store(confidence, after);
   }
 
-  WindowBand& band_;
+  qlf_WindowBand& band_;
   const std::span<Run> runs_;
   Bits norms_[capacity];
   Bits sums_[capacity];
 };
 
-void runStage(const Stage& stage, WindowBand& band, WindowRuns& runs, bool withConfidence) {
+void runStage(const Stage& stage, qlf_WindowBand& band, qlf_WindowRuns& runs, bool withConfidence) {
   if (runs.isEmpty()) return;
   inLanes([&]<class L>(L) {
     for (std::span<Run> rest = runs.runs(); !rest.empty();) {
@@ -214,7 +215,7 @@ void runStage(const Stage& stage, WindowBand& band, WindowRuns& runs, bool withC
 
 }  // namespace
 
-void WindowBand::reset(const qlf_Patch& corner, int32_t rows) {
+void qlf_WindowBand::reset(const qlf_Patch& corner, int32_t rows) {
   origin = corner;
   windows = rows * corner.intWidth;
   norm.setSize(windows + mostLanes);
@@ -222,22 +223,22 @@ void WindowBand::reset(const qlf_Patch& corner, int32_t rows) {
   confidence.setSize(windows + mostLanes);
 }
 
-void WindowBand::startRuns(WindowRuns& runs) const {
+void qlf_WindowBand::startRuns(qlf_WindowRuns& runs) const {
   const int32_t lanes = inLanes([]<class L>(L) { return L::count; });
   runs.reset(lanes, windows / lanes + 1);
 }
 
-void WindowBand::gate(WindowRuns& runs, float invArea, float minVariance) {
+void qlf_WindowBand::gate(qlf_WindowRuns& runs, float invArea, float minVariance) {
   keepVaried(*this, runs, invArea, minVariance, AtMinimum::refuse);
 }
 
-void RectLanes::assign(const qlf_Feature& feature) {
+void qlf_RectLanes::assign(const qlf_Feature& feature) {
   elements_.clearArr();
   usable_ = append(feature);
 }
 
 // Features that decide without running a stage are left to the plain loop.
-bool RectLanes::append(const qlf_Feature& feature) {
+bool qlf_RectLanes::append(const qlf_Feature& feature) {
   if (const auto* sequence = kbs_maybe<qlf_Sequence>(&feature)) {
     for (int32_t i = 0; i < sequence->activeElements(); ++i)
       if (!append(sequence->element(i))) return false;
@@ -254,13 +255,14 @@ bool RectLanes::append(const qlf_Feature& feature) {
   return true;
 }
 
-void RectLanes::thin(WindowBand& band, WindowRuns& runs) const {
+void qlf_RectLanes::thin(qlf_WindowBand& band, qlf_WindowRuns& runs) const {
   clearWindows(band.activity, runs);
   for (const Element& element : elements_)
     for (const Stage& stage : element.stages) runStage(stage, band, runs, false);
 }
 
-void RectLanes::judge(WindowBand& band, WindowRuns& runs, uint32_t* stagesPassed) const {
+void qlf_RectLanes::judge(qlf_WindowBand& band, qlf_WindowRuns& runs,
+                          uint32_t* stagesPassed) const {
   clearWindows(band.activity, runs);
   clearWindows(band.confidence, runs);
   for (const Element& element : elements_) {

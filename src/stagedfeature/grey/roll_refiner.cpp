@@ -7,7 +7,7 @@
 #include "tensor/float2d_alt.h"
 
 // From the image to the face's window, turned about its centre.
-static kts_Float2DAlt mapToTurnedWindow(const qde_DetInfo& face, const PatchSize& size,
+static kts_Float2DAlt mapToTurnedWindow(const qde_DetInfo& face, const qsf_PatchSize& size,
                                         float degrees) {
   const kts_Float2DAlt window({face.uls.x, face.uls.y}, kts_Float2DMat::diagonal(face.uls.z));
   const kts_Float2DVec centre = window.map({0.5f * float(size.width), 0.5f * float(size.height)});
@@ -16,9 +16,9 @@ static kts_Float2DAlt mapToTurnedWindow(const qde_DetInfo& face, const PatchSize
   return kts_Float2DAlt(turn.map(window.vec), turn.mat * window.mat).invert();
 }
 
-float RollRefiner::refinedRoll(const kim_ByteImage& image, const qde_DetInfo& face,
-                               const qlf_Feature& channel, const PatchSize& size) {
-  const Footprint footprint = channel.footprint();
+float qlf_RollRefiner::refinedRoll(const kim_ByteImage& image, const qde_DetInfo& face,
+                                   const qlf_Feature& channel, const qsf_PatchSize& size) {
+  const qsf_Footprint footprint = channel.footprint();
   if (footprint.width > size.width || footprint.height > size.height) return face.roll;
 
   constexpr float samplingDistance = 2;

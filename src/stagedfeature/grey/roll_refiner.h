@@ -8,12 +8,12 @@
 #include "stagedfeature/feature/feature.h"
 #include "stagedfeature/feature/patch_size.h"
 
-class RollRefiner {
+class qlf_RollRefiner {
  public:
   // The roll at which the channel answers best. It may lie beyond 180 degrees. A channel that is
   // larger than the window cannot be asked, and the face keeps its roll.
   float refinedRoll(const kim_ByteImage& image, const qde_DetInfo& face, const qlf_Feature& channel,
-                    const PatchSize& size);
+                    const qsf_PatchSize& size);
 
  private:
   kim_ByteImage pixels_;

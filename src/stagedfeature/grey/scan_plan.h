@@ -4,17 +4,17 @@
 #include "stagedfeature/feature/channel_list.h"
 #include "tensor/rect.h"
 
-using GreyChannels = ChannelList<GreyFamily>;
+using qlf_GreyChannels = qsf_ChannelList<qlf_GreyFamily>;
 
 // With pre channels, these judge a coarse grid, and the main channels that they open judge every
 // window around a grid point. Without them all main channels judge the grid.
-struct ScanChannels {
+struct qlf_ScanChannels {
   enum Opening {
     byPose,   // A pre channel opens the main channels whose pose it tolerates.
     byIndex,  // It opens the main channel of its own index.
   };
-  GreyChannels* pre = nullptr;
-  GreyChannels* main = nullptr;
+  qlf_GreyChannels* pre = nullptr;
+  qlf_GreyChannels* main = nullptr;
   Opening opening = byPose;
 
   bool twoStage() const { return pre->size() > 0; }
@@ -30,7 +30,7 @@ struct ScanChannels {
 };
 
 // Upper left corners of windows in the scaled image: from (reach, reach) in steps up to the last.
-struct ScanGrid {
+struct qlf_ScanGrid {
   int32_t step = 1;
   int32_t reach = 0;  // how far the windows around a grid point lie from it
   int32_t lastX = 0;

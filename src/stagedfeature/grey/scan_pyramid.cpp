@@ -31,8 +31,8 @@ void slideUp(kim_IntImage& sums, int32_t rows, const kim_ByteImage& image, int32
 
 }  // namespace
 
-void ScanPyramid::prepareImage(const GreyScanParam& param, const kim_ByteImage& image,
-                               const kts_IntRect& region, float minScale) {
+void qlf_ScanPyramid::prepareImage(const qlf_GreyScanParam& param, const kim_ByteImage& image,
+                                   const kts_IntRect& region, float minScale) {
   param_ = param;
   octaves_.start(image, region);
   const kim_ByteImage& first = octaves_.octaveImage();
@@ -44,14 +44,14 @@ void ScanPyramid::prepareImage(const GreyScanParam& param, const kim_ByteImage& 
   setScale(minScale);
 }
 
-void ScanPyramid::setScale(float scale) {
+void qlf_ScanPyramid::setScale(float scale) {
   scale_ = scale;
   octaves_.setScale(scale);
   buildScaledImage();
   buildIntegralImages();
 }
 
-void ScanPyramid::buildScaledImage() {
+void qlf_ScanPyramid::buildScaledImage() {
   const int32_t side = param_.borderWidth, top = param_.borderHeight;
   krt_require(top <= largestBorderHeight);
   octaves_.resample(scaled_, side, top, midGrey);
@@ -60,7 +60,7 @@ void ScanPyramid::buildScaledImage() {
                      fadingOf(param_.borderSoftening));
 }
 
-void ScanPyramid::buildIntegralImages() {
+void qlf_ScanPyramid::buildIntegralImages() {
   int32_t rows = scaled_.height();
   if (param_.sectionHeight > 0) {
     krt_require(param_.sectionHeight >= param_.patchSize.height);
@@ -70,7 +70,7 @@ void ScanPyramid::buildIntegralImages() {
   sectionFirstRow_ = 0;
 }
 
-void ScanPyramid::slideSection(int32_t top, int32_t rows) {
+void qlf_ScanPyramid::slideSection(int32_t top, int32_t rows) {
   if (param_.sectionHeight <= 0) return;
   krt_require(param_.sectionHeight >= rows);
   if (top + rows <= sectionEnd()) return;
@@ -82,7 +82,7 @@ void ScanPyramid::slideSection(int32_t top, int32_t rows) {
   krt_require(top + rows <= sectionEnd());
 }
 
-qlf_Patch ScanPyramid::windowAt(int32_t x, int32_t y) const {
+qlf_Patch qlf_ScanPyramid::windowAt(int32_t x, int32_t y) const {
   qlf_Patch window;
   window.width = param_.patchSize.width;
   window.height = param_.patchSize.height;

@@ -7,7 +7,7 @@
 #include "stagedfeature/feature/patch.h"
 #include "stagedfeature/feature/patch_size.h"
 
-struct GreyScanParam {
+struct qlf_GreyScanParam {
   qlf_PatchSize patchSize;
   float minVariance = 0;  // With pre channels, windows up to this variance are skipped.
   float scaleStep = 0;    // from one scale to the next; above 1
@@ -18,10 +18,10 @@ struct GreyScanParam {
   int32_t sectionHeight = 0;            // rows that the integral images hold; 0: all
 };
 
-class ScanPyramid {
+class qlf_ScanPyramid {
  public:
   // Builds the first scale of a region that lies within the image.
-  void prepareImage(const GreyScanParam& param, const kim_ByteImage& image,
+  void prepareImage(const qlf_GreyScanParam& param, const kim_ByteImage& image,
                     const kts_IntRect& region, float minScale);
   // The scale from which on the region has no room for a window.
   float effectiveMaxScale() const { return effectiveMaxScale_; }
@@ -40,7 +40,7 @@ class ScanPyramid {
   void buildScaledImage();
   void buildIntegralImages();
 
-  GreyScanParam param_;
+  qlf_GreyScanParam param_;
   kim_ScalePyramid octaves_;
   kim_ByteImage scaled_;
   kim_IntImage linear_;

@@ -7,7 +7,7 @@
 
 #include "kernel/basic/tmpl_arr.h"
 
-class WindowRuns {
+class qlf_WindowRuns {
  public:
   struct Run {
     int32_t first;   // After `add` and `regroup` this window is alive.
@@ -20,7 +20,7 @@ class WindowRuns {
     lanes_ = lanes;
     rewind();
   }
-  void assign(const WindowRuns& other) {
+  void assign(const qlf_WindowRuns& other) {
     reset(other.lanes_, other.size_);
     std::ranges::copy(other.runs(), runs_.data());
     size_ = other.size_;
@@ -79,7 +79,7 @@ class WindowRuns {
 };
 
 // The same kind of set as one bit for each window, to be filled in any order.
-class WindowMarks {
+class qlf_WindowMarks {
  public:
   void reset(int32_t windows) {
     words_.setSize(windows / wordBits + 1);
@@ -88,7 +88,7 @@ class WindowMarks {
   void insert(int32_t window) { words_[window / wordBits] |= 1u << window % wordBits; }
   bool contains(int32_t window) const { return words_[window / wordBits] >> window % wordBits & 1; }
 
-  void addTo(WindowRuns& runs) const {
+  void addTo(qlf_WindowRuns& runs) const {
     const int32_t lanes = runs.lanes();
     for (int32_t i = 0; i < words_.size(); ++i) {
       int32_t first = i * wordBits;

@@ -1,6 +1,6 @@
 #include "stagedfeature/landmark/grid_verdicts.h"
 
-void qlf_GridVerdicts::judge(const RectLanes& cascade, const qlf_Patch& corner,
+void qlf_GridVerdicts::judge(const qlf_RectLanes& cascade, const qlf_Patch& corner,
                              qlf_WindowRange columns, qlf_WindowRange rows, int32_t stride) {
   band_.reset(corner, int32_t(rows.last - rows.first + 1));
   band_.startRuns(runs_);
@@ -17,7 +17,7 @@ void qlf_GridVerdicts::judge(const RectLanes& cascade, const qlf_Patch& corner,
 
 const qlf_Opinion& qlf_GridVerdicts::at(int32_t x, int32_t y) {
   const int32_t window = band_.windowAt(x, y);
-  opinion_.status = passed_.contains(window) ? Verdict::passed : Verdict::rejected;
+  opinion_.status = passed_.contains(window) ? qsf_Verdict::passed : qsf_Verdict::rejected;
   opinion_.stage = stagesPassed_[window];
   opinion_.confidence = band_.confidence[window];
   return opinion_;

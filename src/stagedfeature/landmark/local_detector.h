@@ -45,7 +45,7 @@ class qlf_LocalDetector : public kbs_ObjectImpl<qlf_LocalDetector, qde_LocalDete
  private:
   struct Votes;
   struct Work {
-    krt_TmplArr<RectLanes> cascades;  // of each node, laid out at the first search
+    krt_TmplArr<qlf_RectLanes> cascades;  // of each node, laid out at the first search
     qde_NodeSearch search;
     qlf_WindowJudge windows;
     qlf_GridVerdicts grid;

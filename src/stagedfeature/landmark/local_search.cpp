@@ -67,9 +67,9 @@ float qlf_LocalDetector::locateInGrey(const kim_ByteImage& image, const kgp_Spat
 
 void qlf_LocalDetector::prepareCascades() {
   krt_require(!featureArr || featureArr.object->isKindOf(kbs_ObjectCollection::descriptor()));
-  krt_TmplArr<RectLanes>& cascades = work_->cascades;
+  krt_TmplArr<qlf_RectLanes>& cascades = work_->cascades;
   while (cascades.size() < scanNodePositions.size()) {
-    RectLanes cascade;
+    qlf_RectLanes cascade;
     cascade.assign(qlf_featureAt(featureArr, cascades.size()));
     cascades.append(cascade);
   }
@@ -81,7 +81,7 @@ qlf_LocalDetector::Votes qlf_LocalDetector::collectVotes(int32_t node, qlf_Windo
   const qlf_Feature& feature = qlf_featureAt(featureArr, node);
   krt_require(qlf_fitsInto(feature, patchSize.width, patchSize.height));
   if (columns.isEmpty() || rows.isEmpty()) return {};
-  const RectLanes& cascade = work_->cascades[node];
+  const qlf_RectLanes& cascade = work_->cascades[node];
   if (cascade.usable())
     work_->grid.judge(cascade, windows.windowAt(0, int32_t(rows.first)), columns, rows, stride);
 
@@ -91,7 +91,7 @@ qlf_LocalDetector::Votes qlf_LocalDetector::collectVotes(int32_t node, qlf_Windo
     const float weight = weights.weakenedIfRejected(opinion);
     votes.weight += weight;
     votes.weightedOrigins += {weight * float(x), weight * float(y)};
-    votes.anyAccepted |= opinion.status != Verdict::rejected;
+    votes.anyAccepted |= opinion.status != qsf_Verdict::rejected;
   };
   const auto voteOnGrid = [&](int32_t x, int32_t y) {
     const qlf_Opinion& opinion =

@@ -65,7 +65,7 @@ TEST(Opinion, ScoresStagesBeforeConfidence) {
   opinion.stages = 10;
   opinion.confidence = 1000;
   EXPECT_NEAR(opinion.score(), 3.73106, 1e-5);
-  opinion.status = Verdict::accepted;
+  opinion.status = qsf_Verdict::accepted;
   EXPECT_NEAR(opinion.score(), 10.73106, 1e-5);
 }
 
@@ -92,7 +92,7 @@ TEST(AngleMap, TwinsDifferInTheLastBit) {
 
 TEST_F(Channels, ASequenceActsAsOneCascade) {
   qlf_Sequence sequence;
-  EXPECT_EQ(sequence.evaluate(patch), Verdict::rejected);
+  EXPECT_EQ(sequence.evaluate(patch), qsf_Verdict::rejected);
   EXPECT_FATAL(sequence.setActiveStages(1));
   for (const auto& element : {emptyStages(5), emptyStages(7, 4), emptyStages(9)})
     sequence.arr.appendEmpty().setClone(element);
@@ -146,7 +146,7 @@ TEST_F(Channels, AnArrayTurnsAndMirrorsItsFeaturesForARollRange) {
 }
 
 TEST_F(Channels, HitsOfOneArrayOpenChannelsOfAnother) {
-  struct : HitSink<GreyFamily> {
+  struct : qsf_HitSink<qlf_GreyFamily> {
     void addHit(const qlf_Patch&, const qlf_Opinion&, const qlf_Specs&, int32_t index) override {
       told.push_back(index);
     }

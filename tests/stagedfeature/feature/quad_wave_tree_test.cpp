@@ -33,7 +33,8 @@ Window patternWindow(int32_t bits = signs) {
 }
 
 // The cells of a record, without the region's mean and divided by its pixel count and deviation.
-std::vector<double> normalisedCells(const kim_ByteImage& image, const CellGrid& grid, int cols) {
+std::vector<double> normalisedCells(const kim_ByteImage& image, const qsf_CellGrid& grid,
+                                    int cols) {
   std::vector<double> cells(size_t(cols * cols));
   double sum = 0, squares = 0;
   for (int y = 0; y < cols * grid.h; ++y)
@@ -51,7 +52,7 @@ std::vector<double> normalisedCells(const kim_ByteImage& image, const CellGrid& 
 template <class Record>
 Record recordAt(uint8_t x, uint8_t y, uint8_t w, uint8_t h) {
   Record record;
-  static_cast<CellGrid&>(record) = {x, y, w, h};
+  static_cast<qsf_CellGrid&>(record) = {x, y, w, h};
   return record;
 }
 
@@ -158,15 +159,15 @@ TEST(QuadWaveAndTree, FollowATurnedOrMirroredPatch) {
       if (move.axis == 90) image.flip();
       const kbs_ObjectRef model = objectFrom(text);
       auto& feature = model.as<qlf_Feature>();
-      EXPECT_EQ(feature.evaluate(Window(upright).patch), Verdict::passed);
+      EXPECT_EQ(feature.evaluate(Window(upright).patch), qsf_Verdict::passed);
       feature.rotate(move.degrees);
       if (move.axis >= 0) feature.mirror(move.axis);
       ASSERT_EQ(feature.patchWidth(), image.width());
-      EXPECT_EQ(feature.evaluate(Window(image).patch), Verdict::passed);
+      EXPECT_EQ(feature.evaluate(Window(image).patch), qsf_Verdict::passed);
       image.flip();
-      EXPECT_EQ(feature.evaluate(Window(image).patch), Verdict::rejected);
+      EXPECT_EQ(feature.evaluate(Window(image).patch), qsf_Verdict::rejected);
       image.fill(90);
-      EXPECT_EQ(feature.evaluate(Window(image).patch), Verdict::rejected);
+      EXPECT_EQ(feature.evaluate(Window(image).patch), qsf_Verdict::rejected);
     }
 }
 

@@ -34,14 +34,14 @@ TEST(RectRecord, RespondsWithTheWeightedCellsOfItsChannel) {
       above[intWidth + 4] = pixels(i, y) + above[intWidth] + above[4] - above[0];
     }
   }
-  for (int32_t type = 0; type < 4 * rectShapeCount; ++type) {
+  for (int32_t type = 0; type < 4 * qsf_RECT_SHAPE_COUNT; ++type) {
     const auto record = randomRecord<qcf_RectData>(random, type, side, side);
     int32_t expected = 0;
     for (int32_t y = record.y; y < side; ++y)
       for (int32_t x = record.x; x < side; ++x)
         expected +=
             pixels(4 * x + type % 4, y) *
-            rectShapes[type / 4].weight((x - record.x) / record.w, (y - record.y) / record.h);
+            qsf_rectShapes[type / 4].weight((x - record.x) / record.w, (y - record.y) / record.h);
     EXPECT_EQ(record.response(sums.data(), intWidth), expected) << type;
   }
 }
@@ -116,7 +116,7 @@ TEST(RectFeature, AddsItsVerdictToTheOpinion) {
 TEST(RectFeature, JudgesAFlatPatchByTheOffsetsAlone) {
   const auto feature = readCornerFeature("min variance =   100", "min variance = 0");
   EXPECT_EQ(feature.activity(BoundPatch(brightCorner(0))), -300);
-  EXPECT_EQ(feature.evaluate(BoundPatch(brightCorner()), INFINITY), Verdict::rejected);
+  EXPECT_EQ(feature.evaluate(BoundPatch(brightCorner()), INFINITY), qsf_Verdict::rejected);
 }
 
 TEST(RectFeature, JudgesATransformedPatchAsBefore) {

@@ -273,10 +273,10 @@ TEST(RollRefiner, FindsTheAngleOfAnEdge) {
     for (int32_t y = 0; y < 50; ++y)
       for (int32_t x = 0; x < 40; ++x)
         image(x, y) = uint8_t(100 + 100 * std::tanh(slope * float(x - 17) - float(y - 27)));
-    EXPECT_EQ(RollRefiner().refinedRoll(image, face, feature, size), 170 + degrees);
+    EXPECT_EQ(qlf_RollRefiner().refinedRoll(image, face, feature, size), 170 + degrees);
   }
   size.height = 7;
-  EXPECT_EQ(RollRefiner().refinedRoll(kim_ByteImage(40, 50), face, feature, size), 170);
+  EXPECT_EQ(qlf_RollRefiner().refinedRoll(kim_ByteImage(40, 50), face, feature, size), 170);
 }
 
 TYPED_TEST(GreyDetectors, RefineTheRollOnlyOfAFace) {

@@ -10,7 +10,7 @@ namespace {
 class RandomScan {
  public:
   explicit RandomScan(uint32_t seed) : random_(seed) {
-    GreyScanParam& param = detector.scanParam;
+    qlf_GreyScanParam& param = detector.scanParam;
     param.patchSize.width = from(4, 14);
     param.patchSize.height = from(4, 14);
     param.scaleStep = 1.4f;

@@ -13,7 +13,7 @@ TEST(FindEyes, GetsTheSameVerdictsInLanesAsWindowByWindow) {
   qlf_LocalDetector detector;
   readFrom(model.substr(model.find("qlf_LocalDetector")), detector);
   const qlf_Feature& eye = qlf_featureAt(detector.featureArr, 0);
-  RectLanes cascade;
+  qlf_RectLanes cascade;
   cascade.assign(eye);
   ASSERT_TRUE(cascade.usable());
 
@@ -30,7 +30,7 @@ TEST(FindEyes, GetsTheSameVerdictsInLanesAsWindowByWindow) {
           const qlf_Opinion &fast = grid.at(x, y), &plain = windows.judge(eye, x, y);
           ASSERT_EQ(std::tuple(fast.status, fast.stage, fast.confidence),
                     std::tuple(plain.status, plain.stage, plain.confidence));
-          passed += plain.status == Verdict::passed;
+          passed += plain.status == qsf_Verdict::passed;
         }
       EXPECT_GT(passed, 0);
     }
