@@ -1,7 +1,6 @@
 #include "detector/local_pose_detector.h"
 
 #include <cmath>
-#include <cstring>
 #include <limits>
 
 #include "detector/rotation.h"
@@ -50,25 +49,6 @@ float qde_LocalPoseDetector::locateInImage(const kim_Image& image, const kgp_Spa
   }
   result = conf < 0 ? start : best;
   return conf < 0 ? 0 : conf;
-}
-
-kbs_IntArr qde_LocalPoseDetector::idPairsFromNames(const kbs_IntAssoc& names) {
-  constexpr const char* placeholder = "####";
-  kbs_IntArr pairs;
-  for (int32_t i = 0; i < names.size(); ++i) {
-    kbs_String name = names.name(i);
-    if (!std::strstr(name.c_str(), "Left")) continue;
-    krt_require(!std::strstr(name.c_str(), placeholder));
-    name.replaceAll("Left", placeholder).replaceAll("Right", "Left");
-    name.replaceAll(placeholder, "Right");
-    int32_t partner = 0;
-    if (!names.find(name, partner)) continue;
-    if (pairs.contains(names.id(i)))
-      krt_require(pairs.contains(partner));
-    else
-      pairs.append(names.id(i)).append(partner);
-  }
-  return pairs;
 }
 
 void qde_LocalPoseDetector::fields(kbs_FieldIo& io) {

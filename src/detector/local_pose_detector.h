@@ -3,6 +3,7 @@
 #pragma once
 
 #include "detector/local_detector.h"
+#include "detector/node_pairing.h"
 #include "kernel/basic/int_assoc.h"
 #include "kernel/basic/object_ref.h"
 
@@ -18,7 +19,9 @@ class qde_LocalPoseDetector : public kbs_ObjectImpl<qde_LocalPoseDetector, qde_L
   kts_Float2DVec refPose() const override;
 
   // The pairs of ids whose names differ only in "Left" and "Right".
-  static kbs_IntArr idPairsFromNames(const kbs_IntAssoc& names);
+  static kbs_IntArr idPairsFromNames(const kbs_IntAssoc& names) {
+    return qde_pairLeftRightNodes(names);
+  }
 
   void fields(kbs_FieldIo& io);
 

@@ -1,8 +1,6 @@
-// Which landmarks change places when a face is mirrored.
+// The staged landmark detectors pair left and right nodes as all others do.
 #pragma once
 
-#include "kernel/basic/int_assoc.h"
+#include "detector/node_pairing.h"
 
-// Two ids for each pair of names that differ only by "Left" and "Right", the left one first.
-// Fatal: a left node that belongs to another pair already, or whose name contains "####".
-kbs_IntArr qlf_pairLeftRightNodes(const kbs_IntAssoc& nodeIds);
+inline constexpr auto& qlf_pairLeftRightNodes = qde_pairLeftRightNodes;

@@ -1,4 +1,6 @@
-#include "stagedfeature/feature/node_pairing.h"
+#include "detector/node_pairing.h"
+
+#include <cstring>
 
 static bool contains(const krt_String& name, const char* part) {
   return std::strstr(name.c_str(), part) != nullptr;
@@ -10,7 +12,7 @@ static krt_String withSidesExchanged(krt_String name) {
   return name.replaceAll("Left", mark).replaceAll("Right", "Left").replaceAll(mark, "Right");
 }
 
-kbs_IntArr qlf_pairLeftRightNodes(const kbs_IntAssoc& nodeIds) {
+kbs_IntArr qde_pairLeftRightNodes(const kbs_IntAssoc& nodeIds) {
   kbs_IntArr pairs;
   for (int32_t i = 0; i < nodeIds.size(); ++i) {
     if (!contains(nodeIds.name(i), "Left")) continue;
