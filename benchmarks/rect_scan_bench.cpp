@@ -8,9 +8,9 @@
 #include <string>
 #include <vector>
 
-#include "rectfeature/integral_image.h"
+#include "rectfeature/feature/integral_image.h"
 #include "rectfeature/rect_models.h"
-#include "rectfeature/scan.h"
+#include "rectfeature/scan/scan.h"
 
 namespace {
 

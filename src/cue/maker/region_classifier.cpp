@@ -1,8 +1,8 @@
 #include "cue/maker/region_classifier.h"
 
 #include "kernel/runtime/object_class.h"
-#include "rectfeature/feature.h"
-#include "rectfeature/integral_image.h"
+#include "rectfeature/feature/feature.h"
+#include "rectfeature/feature/integral_image.h"
 
 KBS_CLASS(qfh_RegionClassifier, kpi_Module);
 

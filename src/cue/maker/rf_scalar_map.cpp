@@ -1,8 +1,8 @@
 #include "cue/maker/rf_scalar_map.h"
 
 #include "kernel/runtime/object_class.h"
-#include "rectfeature/feature.h"
-#include "rectfeature/integral_image.h"
+#include "rectfeature/feature/feature.h"
+#include "rectfeature/feature/integral_image.h"
 #include "tensor/float_vec.h"
 
 KBS_CLASS(qfh_RFScalarMap, kts_ScalarMap);

@@ -5,9 +5,9 @@
 
 #include "kernel/runtime/object_class.h"
 #include "pipeline/command_argument.h"
-#include "rectfeature/reference_graph.h"
-#include "rectfeature/scan.h"
-#include "rectfeature/suppression.h"
+#include "rectfeature/scan/reference_graph.h"
+#include "rectfeature/scan/scan.h"
+#include "rectfeature/scan/suppression.h"
 
 KBS_CLASS(qfr_FaceFinder, kpi_Module);
 

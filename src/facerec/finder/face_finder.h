@@ -8,8 +8,8 @@
 #include "facerec/finder/slant_scan.h"
 #include "kernel/basic/scratch.h"
 #include "pipeline/module.h"
-#include "rectfeature/integral_image.h"
-#include "rectfeature/scan_param.h"
+#include "rectfeature/feature/integral_image.h"
+#include "rectfeature/feature/scan_param.h"
 
 class qfr_FaceFinder : public kbs_ObjectImpl<qfr_FaceFinder, kpi_Module> {
  public:

@@ -18,7 +18,7 @@
 #include "featurevector/maps/elementary_maps.h"
 #include "featurevector/maps/image_projector.h"
 #include "kernel/basic/object_list.h"
-#include "rectfeature/feature.h"
+#include "rectfeature/feature/feature.h"
 #include "support/expect_fatal.h"
 #include "support/make_vec.h"
 #include "support/pictures.h"

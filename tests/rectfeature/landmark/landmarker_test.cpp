@@ -1,0 +1,144 @@
+#include "rectfeature/landmark/landmarker.h"
+
+#include <gtest/gtest.h>
+
+#include "kernel/basic/string_list.h"
+#include "rectfeature/rect_models.h"
+#include "support/expect_fatal.h"
+#include "support/found_faces.h"
+#include "support/make_graph.h"
+#include "support/make_vec.h"
+#include "support/stream_forms.h"
+
+namespace {
+
+using namespace rect_models;
+
+// Four landmarks, each a bright spot of 6 x 6 pixels.
+kgp_SpatialGraph modelGraph() {
+  return makeGraph({{0, 0, 0}, {1, 40, 0}, {2, 5, 40}, {3, 30, 50}});
+}
+
+std::string oldFeatureSet(const char* version = "1.00", const std::string& tags = "") {
+  const std::string spot = localCascade({dbfSet(edgesOf({3, 3, 9, 9, 240}, 12))}, {0.8f}, 12);
+  const auto fourTimes = [](const std::string& vector) {
+    return "kts_Float3DVecArr size = 4 ( " + vector + ", " + vector + ", " + vector + ", " +
+           vector + " )\n";
+  };
+  return std::string("krf_LocalFeatureSet ") + version + "\nref graph = " + written(modelGraph()) +
+         "feature arr = " + collectionText({spot, spot, spot, spot}) +
+         "pos arr = kts_Float3DVecArr size = 4 ( (0, 0, 1), (40, 0, 1), (5, 40, 1), (30, 50, 1) "
+         ")\n" +
+         "rng arr = " + fourTimes("(8, 8, 0)") + "stp arr = " + fourTimes("(1, 1, 0)") + tags;
+}
+
+class RectLandmarker : public testing::Test {
+ protected:
+  RectLandmarker() {
+    readModelText(module, header("kpi_RFLandmarker", "1.00") + "feature ref = " + oldFeatureSet() +
+                              "pca map ref = NULL dim pca sub space = 6");
+  }
+  kpi_RFLandmarker& landmarker() { return kbs_as<kpi_RFLandmarker>(module.module()); }
+
+  qmx_DCR run(const std::vector<kts_Float2DVec>& spots, const kgp_SpatialGraph& start,
+              int32_t scale = 1) {
+    kim_ByteImage picture = flatPicture(120 * scale, 120 * scale);
+    for (const kts_Float2DVec& spot : spots)
+      for (int32_t dy = 1 - 3 * scale; dy <= 3 * scale; ++dy)
+        std::fill_n(&picture(int32_t(spot.x) + 1 - 3 * scale, int32_t(spot.y) + dy), 6 * scale,
+                    240);
+    qmx_DCR record = recordWith(picture);
+    record.dcr().make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = start;
+    return (record >> module).out();
+  }
+
+  const kgp_SpatialGraph roughEyes = makeGraph({{0, 40, 30}, {1, 80, 30}});
+  const std::vector<kts_Float2DVec> spots = {{43, 28}, {78, 33}, {49, 74}, {66, 77}};
+  qmx_GeneralModule module;
+};
+
+TEST_F(RectLandmarker, MovesEachLandmarkOntoItsSpot) {
+  const qmx_DCR result = run(spots, roughEyes);
+  EXPECT_EQ(result.confidence(), 1);
+  for (int id = 0; id < 4; ++id)
+    EXPECT_TRUE(nodeLiesAt(result, id, spots[id].x, spots[id].y, 1.5f));
+}
+
+TEST_F(RectLandmarker, FindsALargeFaceAsItIsOrInAWorkImage) {
+  const std::vector<kts_Float2DVec> large = {{86, 56}, {156, 66}, {98, 148}, {132, 154}};
+  landmarker().workEyeDistance = 40;
+  for (const int32_t workWidth : {-1, 100}) {
+    landmarker().workWidth = workWidth;
+    const qmx_DCR result = run(large, makeGraph({{0, 80, 60}, {1, 160, 60}}), 2);
+    EXPECT_EQ(result.confidence(), 1) << workWidth;
+    for (int id = 0; id < 4; ++id)
+      EXPECT_TRUE(nodeLiesAt(result, id, large[id].x, large[id].y, 5)) << workWidth;
+  }
+}
+
+TEST_F(RectLandmarker, FindsAMirroredFace) {
+  const qmx_DCR result = run({{82, 31}, {41, 29}, {74, 72}, {52, 80}},
+                             makeGraph({{0, 80, 30}, {1, 40, 30}, {2, 75, 70}}));
+  EXPECT_EQ(result.confidence(), 1);
+  EXPECT_TRUE(nodeLiesAt(result, 3, 52, 80, 1.5f));
+}
+
+TEST_F(RectLandmarker, ConfidenceCountsTheLandmarksThatWereFound) {
+  const std::vector<kts_Float2DVec> three = {{43, 32}, {83, 32}, {48, 72}};
+  const qmx_DCR result = run(three, roughEyes);
+  EXPECT_EQ(result.confidence(), 0.75f);
+  EXPECT_TRUE(nodeLiesAt(result, 3, 73, 82, 1.5f));  // It follows the others.
+
+  landmarker().softConfidence = true;
+  EXPECT_NEAR(run(three, roughEyes).confidence(), 0.75 + (0.99 - 1) / 4, 1e-6);
+  const qmx_DCR nothing = run({}, roughEyes);
+  EXPECT_EQ(nothing.confidence(), 0);
+  EXPECT_TRUE(nothing.approved());
+}
+
+TEST_F(RectLandmarker, WritesOtherGraphsInPlaceOfItsOwn) {
+  landmarker().outGraphRef.setClone(makeGraph({{0, 0, 0}, {1, 40, 0}}));
+  landmarker().frontGraphRef.setClone(makeGraph({{0, 0, 0}, {1, 40, 0}, {7, 20, 0}}));
+  const qmx_DCR result = run(spots, roughEyes);
+  EXPECT_EQ(result.dcr().item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).nodeCount(), 2);
+  EXPECT_TRUE(nodeLiesAt(result, 7, 60.5f, 30.5f, 1.5f));
+}
+
+TEST_F(RectLandmarker, AShapeModelWithoutFreedomGivesItsMeanShape) {
+  kbs_ObjectSet shapeModel;
+  shapeModel.set(2, modelGraph());
+  shapeModel.set(515, identity(8));
+  shapeModel.set(516, makeVec({0, 0, 40, 0, 5, 40, 30, 50}));
+  landmarker().pcaMapRef.setClone(shapeModel);
+  landmarker().dimPcaSubSpace = -1;
+  const qmx_DCR result = run(spots, roughEyes);
+  const auto distance = [&](int a, int b) {
+    return std::hypot(result.nodeXPosition(a) - result.nodeXPosition(b),
+                      result.nodeYPosition(a) - result.nodeYPosition(b));
+  };
+  EXPECT_NEAR(distance(0, 3) / distance(0, 1), std::hypot(30, 50) / 40, 1e-4);
+}
+
+TEST_F(RectLandmarker, UnusableModelsAreFatal) {
+  landmarker().workWidth = 0;
+  EXPECT_FATAL(readFrom(written(landmarker()), landmarker()));
+
+  auto& model = landmarker().featureRef.as<krf_LocalFeatureSet>();
+  landmarker().workWidth = 100;
+  model.refGraphRef.as<kgp_SpatialGraph>().node(1).id = 9;
+  EXPECT_FATAL(run(spots, roughEyes));
+  landmarker().workWidth = -1;
+  model.localList.clear();
+  EXPECT_FATAL(run(spots, roughEyes));
+}
+
+TEST(LocalFeatureSet, OldFilesKeepTheirTags) {
+  krf_LocalFeatureSet model;
+  readFrom(oldFeatureSet("1.01", R"(tag list = "a" "b" "c" "d" end_of_list)"), model);
+  expectForm(written(model), model);
+  EXPECT_EQ(model.localList.elementAs<kbs_ObjectSet>(2).elementAs<kbs_StringObj>(2).value, "c");
+  EXPECT_EQ(model.entry(2).position, kts_Float2DVec(5, 40));
+  EXPECT_FATAL(readFrom(oldFeatureSet("1.01", R"(tag list = "a" end_of_list)"), model));
+}
+
+}  // namespace
