@@ -6,9 +6,11 @@
 #include "image/byte_image.h"
 #include "support/pictures.h"
 
+static kim_ByteImage picture(int32_t side) { return noisePicture(side, side); }
+
 static void plainLoop(benchmark::State& state) {
   const int32_t n = int32_t(state.range(0));
-  const kim_ComplexImage source(noisePicture(n, n));
+  const kim_ComplexImage source(picture(n));
   kim_ComplexImage target(n, n);
   PlainFft fft(n);
   for (auto _ : state) fft.transform(source.data(), target.data(), false);

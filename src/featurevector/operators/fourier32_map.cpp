@@ -8,6 +8,7 @@
 #include <numbers>
 
 #include "featurevector/operators/fd2_abs_map.h"
+#include "image/byte_image.h"
 #include "image/soft_circle.h"
 #include "kernel/runtime/object_class.h"
 #include "kernel/runtime/wide.h"

@@ -5,7 +5,7 @@
 #include "detector/best_half.h"
 #include "kernel/basic/object_set.h"
 #include "patchfeature/landmark/eigen_shape_map.h"
-#include "planted.h"
+#include "patchfeature/planted.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_vec.h"

@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "kernel/basic/object_list.h"
+#include "patchfeature/planted.h"
 #include "patchfeature/scan/pyramid_sat_detector.h"
-#include "planted.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 

@@ -2,9 +2,9 @@
 
 #include "patchfeature/feature/compact_rect_feature.h"
 #include "patchfeature/landmark/local_scanner.h"
+#include "patchfeature/planted.h"
 #include "patchfeature/scan/roll_estimator.h"
 #include "plain_scan.h"
-#include "planted.h"
 #include "support/expect_fatal.h"
 #include "support/vector_levels.h"
 
