@@ -1,7 +1,7 @@
 // A scan window by window, without pre-scan and suppression, and a model to run it with.
 #pragma once
 
-#include "../bit_models.h"
+#include "bitfeature/bit_models.h"
 
 struct Hit {
   float x, y, scale, activity;

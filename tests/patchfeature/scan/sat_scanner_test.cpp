@@ -3,8 +3,8 @@
 #include "patchfeature/feature/compact_rect_feature.h"
 #include "patchfeature/landmark/local_scanner.h"
 #include "patchfeature/planted.h"
+#include "patchfeature/scan/plain_scan.h"
 #include "patchfeature/scan/roll_estimator.h"
-#include "plain_scan.h"
 #include "support/expect_fatal.h"
 #include "support/vector_levels.h"
 
