@@ -12,10 +12,10 @@
 namespace rect_models {
 
 inline std::string floats(const std::vector<float>& values) {
-  return arrayText("kbs_FloatArr", values);
+  return arrayText("kbs_FloatArr", values) + "\n";
 }
 inline std::string ints(const std::vector<float>& values) {
-  return arrayText("kbs_IntArr", values);
+  return arrayText("kbs_IntArr", values) + "\n";
 }
 
 inline std::string header(const std::string& className, const char* version) {

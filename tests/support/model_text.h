@@ -13,7 +13,7 @@ std::string arrayText(const char* className, const std::vector<T>& values) {
   std::ostringstream text;
   text << className << " size = " << values.size() << " ( ";
   for (size_t i = 0; i < values.size(); ++i) text << (i > 0 ? ", " : "") << values[i];
-  return text.str() + " )\n";
+  return text.str() + " )";
 }
 
 inline std::string collectionText(const std::vector<std::string>& objects) {

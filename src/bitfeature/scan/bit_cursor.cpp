@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "bitfeature/feature/cascade.h"
+#include "detector/scan_region.h"
 
 void qbf_BitCursor::build(const kts_Int2DVec& size, const qbf_BitImage::RowSource& rows,
                           const qbf_BitParam& param, const kts_Int2DVec& border) {
@@ -12,10 +13,7 @@ void qbf_BitCursor::build(const kts_Int2DVec& size, const qbf_BitImage::RowSourc
 }
 
 void qbf_BitCursor::setRegion(const kts_IntRect& rect) {
-  const int32_t left = std::clamp(rect.vecMin.x, 0, image_.width());
-  const int32_t top = std::clamp(rect.vecMin.y, 0, image_.height());
-  region_.set(left, top, std::clamp(rect.vecMax.x, left, image_.width()),
-              std::clamp(rect.vecMax.y, top, image_.height()));
+  region_ = qde_clippedRegion(rect, image_.width(), image_.height());
   position_ = region_.vecMin;
   loadColumnWords();
 }

@@ -3,13 +3,10 @@
 #include <algorithm>
 #include <cfloat>
 
+#include "detector/scan_region.h"
 #include "kernel/basic/squash.h"
 #include "patchfeature/scan/pose_feature.h"
 #include "patchfeature/scan/sat_feature.h"
-
-static kts_Int2DVec clampedTo(const kim_ByteImage& image, const kts_Int2DVec& point) {
-  return {std::clamp(point.x, 0, image.width()), std::clamp(point.y, 0, image.height())};
-}
 
 qpf_SatSearch& qpf_SatSearch::operator=(const qpf_SatSearch&) {
   forgetModel();
@@ -76,8 +73,7 @@ void qpf_SatSearch::forEachScale(const qpf_SatDetectorSettings& settings,
   best_.act = -FLT_MAX;
 
   kts_IntRect clipped;
-  if (!region.isEmpty())
-    clipped = {clampedTo(image, region.vecMin), clampedTo(image, region.vecMax)};
+  if (!region.isEmpty()) clipped = qde_clippedRegion(region, image.width(), image.height());
   origin_ = clipped.vecMin;
   // The scanner would take what is left of a region beside the picture for the whole picture.
   if (!region.isEmpty() && (clipped.width() <= 0 || clipped.height() <= 0)) return;

@@ -1,15 +1,13 @@
 #include "stagedfeature/grey/grey_detector.h"
 
 #include "detector/pose_geometry.h"
+#include "detector/scan_region.h"
 #include "stagedfeature/angle_map.h"
 
 // A region without area stands for the whole image. One that misses the image becomes empty.
 static kts_IntRect clippedRegion(const kts_IntRect& region, const kim_ByteImage& image) {
   if (region.isEmpty()) return {0, 0, image.width(), image.height()};
-  const int32_t left = std::clamp(region.vecMin.x, 0, image.width());
-  const int32_t top = std::clamp(region.vecMin.y, 0, image.height());
-  return {left, top, std::clamp(region.vecMax.x, left, image.width()),
-          std::clamp(region.vecMax.y, top, image.height())};
+  return qde_clippedRegion(region, image.width(), image.height());
 }
 
 float qlf_GreyDetector::refDistance() const {
