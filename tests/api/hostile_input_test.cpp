@@ -5,8 +5,10 @@
 #include <filesystem>
 #include <string>
 
+#include "detector/local_detector_combinators.h"
 #include "kernel/basic/object_fref.h"
 #include "kernel/basic/object_list.h"
+#include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
 #include "pipeline/module.h"
 #include "support/children.h"
@@ -86,6 +88,22 @@ TEST(HostileInput, OnlyFilesMayNameFiles) {
   EXPECT_FATAL(record.putPreTemplate(reference.data(), unsigned(reference.size())));
   record.read(TemporaryFile("record", blob).path.c_str());
   EXPECT_GT(record.imageWidth(), 100);
+}
+
+// In place of its own form, a list also reads a list of file names.
+TEST(HostileInput, AListInABlobMayNotNameFiles) {
+  kbs_StringListObj names;
+  names.list.append(photographPath("group.pgm").c_str());
+
+  qmx_DCR record;
+  const auto& holder = record.dcr().make<qde_LocalDetectorSequence>(kpi_MAIN_BYTE_IMAGE);
+  std::string blob = written(record.dcr(), ksm_BINARY);
+  const std::string list = written(holder.sequence, ksm_BINARY);
+  blob.replace(blob.find(list), list.size(), written(names, ksm_BINARY));
+
+  EXPECT_FATAL(record.read(blob.data(), unsigned(blob.size())));
+  record.read(TemporaryFile("record", blob).path.c_str());
+  EXPECT_EQ(record.dcr().item<qde_LocalDetectorSequence>(kpi_MAIN_BYTE_IMAGE).sequence.size(), 1);
 }
 
 TEST(HostileInput, FailuresLeaveNoFilesOpen) {
