@@ -141,4 +141,22 @@ TEST(HostileInput, NestingEndsBeforeASmallStack) {
   inChildren(int(std::size(depths)), work, [&](int i) { return std::to_string(depths[i]); });
 }
 
+TEST(HostileInput, NestedModulesAreReadCopiedAndRunOnASmallStack) {
+  const auto work = [](int i) {
+    std::string text;
+    for (int level = 0; level < 20 + 150 * i; ++level)
+      text =
+          "kpi_ModuleList kpi_ModuleList version = 2.00 module list mode = SelectFirstApproval " +
+          text + " end_of_list";
+    const auto readCopyAndRun = [&] {
+      qmx_GeneralModule module;
+      module.read(text.data(), unsigned(text.size()));
+      qmx_GeneralModule copy(module);
+      (qmx_DCR() >> copy).out();
+    };
+    if (!survives(readCopyAndRun, 512 << 10) && i == 0) shared().fail("a small tree is refused");
+  };
+  inChildren(10, work, [](int i) { return "case " + std::to_string(i); });
+}
+
 }  // namespace
