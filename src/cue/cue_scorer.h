@@ -37,6 +37,11 @@ class kvc_CueScorer {
     return inner_->relateMem(x, int32_t(x[0] >> 2), y, int32_t(y[0] >> 2));
   }
 
+  // The scores of a probe with `count` cues of a list from `first` on, at most a batch of them.
+  static constexpr int32_t batchSize = 512;
+  void scoreBatch(const kvc_Cue& probe, const kvc_CueList& cues, int32_t first, int32_t count,
+                  float* scores) const;
+
   // Scores that nobody needs may be left out only where the application cannot notice.
   bool unobserved() const { return inner_ != nullptr; }
 

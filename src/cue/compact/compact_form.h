@@ -18,6 +18,12 @@ class kvc_CompactForm : public kvc_TemplateReader {
   float fermiCenter() const { return float(int32_t(form()[4])) * 0x1p-16f; }
   float fermiFactor() const { return float(int32_t(form()[5])) * 0x1p-16f; }
   float invNorm() const { return float(form()[6]) * 0x1p-32f; }
+  struct Calibration {
+    float fermiCenter;
+    float fermiFactor;
+    float invNorm;
+  };
+  Calibration calibration() const { return {fermiCenter(), fermiFactor(), invNorm()}; }
   int32_t size() const { return int32_t(form()[7]); }
   int32_t bits() const { return int32_t(form()[8]); }
   kvc_PackedCodes codes() const {

@@ -1,7 +1,7 @@
 #include "cue/compact/compact_relator.h"
 
 #include "cue/compact/compact_cue.h"
-#include "cue/compact/compact_form.h"
+#include "cue/gallery.h"
 #include "cue/logistic.h"
 #include "kernel/runtime/object_class.h"
 
@@ -33,6 +33,13 @@ float kvc_CompactCueRelator::relateMem(const uint32_t* a, int32_t aWords, const 
   return kvc_compactRelateMem(a, aWords, b, bWords, simMap);
 }
 
+void kvc_CompactCueRelator::relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
+                                          float* scores) const {
+  const kvc_CompactProbe prepared(probe, simMap);
+  kvc_scoreEach(probe, gallery, scores,
+                [&](const uint32_t* tmpl, int32_t words) { return prepared.score(tmpl, words); });
+}
+
 void kvc_CompactCueRelator::fields(kbs_FieldIo& io) {
   static constexpr kbs_EnumName rows[] = {{kvc_SM_RAW_SIM, "kvc_SM_RAW_SIM"},
                                           {kvc_SM_STD_FERMI_SIM, "kvc_SM_STD_FERMI_SIM"},
@@ -42,12 +49,28 @@ void kvc_CompactCueRelator::fields(kbs_FieldIo& io) {
   io("sim map = ", simMap, names);
 }
 
+static float productScore(kvc_SimMap simMap, int64_t product, const kvc_CompactForm::Calibration& a,
+                          const kvc_CompactForm::Calibration& b) {
+  const float raw = float(product) * a.invNorm * b.invNorm * 4096;
+  return mappedScore(simMap, raw, a.fermiCenter, b.fermiCenter, a.fermiFactor, b.fermiFactor);
+}
+
 float kvc_compactRelateMem(const uint32_t* aForm, int32_t aWords, const uint32_t* bForm,
                            int32_t bWords, kvc_SimMap simMap) {
   const kvc_CompactForm a(aForm, aWords), b(bForm, bWords);
   krt_require(a.formatId() == b.formatId() && a.size() == b.size());
-  const float raw =
-      float(kvc_packedProduct(a.codes(), b.codes())) * a.invNorm() * b.invNorm() * 4096;
-  return mappedScore(simMap, raw, a.fermiCenter(), b.fermiCenter(), a.fermiFactor(),
-                     b.fermiFactor());
+  return productScore(simMap, kvc_packedProduct(a.codes(), b.codes()), a.calibration(),
+                      b.calibration());
+}
+
+kvc_CompactProbe::kvc_CompactProbe(const uint32_t* tmpl, kvc_SimMap simMap)
+    : form_(tmpl, int32_t(tmpl[0] >> 2)),
+      calibration_(form_.calibration()),
+      codes_(form_.codes()),
+      simMap_(simMap) {}
+
+float kvc_CompactProbe::score(const uint32_t* tmpl, int32_t words) const {
+  const kvc_CompactForm other(tmpl, words);
+  krt_require(other.formatId() == form_.formatId() && other.size() == form_.size());
+  return productScore(simMap_, codes_.product(other.codes()), calibration_, other.calibration());
 }

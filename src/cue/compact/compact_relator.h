@@ -1,6 +1,7 @@
 // Scores compact cues and their templates with one of three similarity maps.
 #pragma once
 
+#include "cue/compact/compact_form.h"
 #include "cue/relator.h"
 
 enum kvc_SimMap : int32_t {
@@ -16,6 +17,8 @@ class kvc_CompactCueRelator : public kbs_ObjectImpl<kvc_CompactCueRelator, kvc_R
   float relate(const kvc_Cue& a, const kvc_Cue& b) const override;
   float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                   int32_t bWords) const override;
+  void relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
+                     float* scores) const override;
 
   void fields(kbs_FieldIo& io);
 };
@@ -23,3 +26,16 @@ class kvc_CompactCueRelator : public kbs_ObjectImpl<kvc_CompactCueRelator, kvc_R
 // The score of two compact templates, 0 to 1. Their class ids are not looked at.
 float kvc_compactRelateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords,
                            kvc_SimMap simMap);
+
+// The same for one template and many others. The template has to outlive it.
+class kvc_CompactProbe {
+ public:
+  kvc_CompactProbe(const uint32_t* tmpl, kvc_SimMap simMap);
+  float score(const uint32_t* other, int32_t words) const;
+
+ private:
+  kvc_CompactForm form_;
+  kvc_CompactForm::Calibration calibration_;
+  kvc_PackedProbe codes_;
+  kvc_SimMap simMap_;
+};
