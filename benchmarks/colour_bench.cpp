@@ -97,7 +97,9 @@ static void scale(benchmark::State& state, const Image& source) {
   const AtVectorLevel level(state, state.range(1));
   Image image;
   const int32_t newWidth = int32_t(state.range(0));
-  for (auto _ : state) image.scale(source, newWidth, newWidth * height / width);
+  const auto run = [&] { image.scale(source, newWidth, newWidth * height / width); };
+  run();  // touches the memory
+  for (auto _ : state) run();
   report(state, 3 * int64_t(source.size()));
 }
 static void scaleRGB(benchmark::State& state) { scale(state, colours()); }

@@ -66,7 +66,9 @@ static void scale(benchmark::State& state) {
   const AtVectorLevel level(state, state.range(1));
   kim_ByteImage image;
   const int32_t newWidth = int32_t(state.range(0));
-  for (auto _ : state) image.scale(picture(), newWidth, newWidth * height / width);
+  const auto run = [&] { image.scale(picture(), newWidth, newWidth * height / width); };
+  run();  // makes the picture and touches the memory
+  for (auto _ : state) run();
   report(state);
 }
 BENCHMARK(scale)

@@ -11,13 +11,13 @@ struct kvc_Gallery {
   uint32_t count;
 };
 
-// scores[i] = score(template i, its length in words); a null template is fatal.
+// Calls visit(i, template i, its length in words) in order; a null template is fatal.
 //
 // No processor can guess where the next template lies, so those ahead are prefetched. Reading their
 // lengths would already wait for the memory: they are taken to be as long as the probe.
-template <class Score>
-void kvc_scoreEach(const uint32_t* probe, kvc_Gallery gallery, float* scores, const Score& score) {
-  constexpr uint32_t ahead = 16;
+template <class Visit>
+void kvc_forEachTemplate(const uint32_t* probe, kvc_Gallery gallery, const Visit& visit) {
+  constexpr uint32_t ahead = 24;
   constexpr uint32_t cacheLine = 64;
   constexpr uint32_t mostBytes = 1024;  // by then the processor has noticed the run
   const uint32_t bytes = std::min(probe[0], mostBytes);
@@ -32,6 +32,6 @@ void kvc_scoreEach(const uint32_t* probe, kvc_Gallery gallery, float* scores, co
     if (gallery.count - i > ahead) prefetch(i + ahead);
     const auto* tmpl = static_cast<const uint32_t*>(gallery.templates[i]);
     krt_require(tmpl);
-    scores[i] = score(tmpl, int32_t(tmpl[0] >> 2));
+    visit(i, tmpl, int32_t(tmpl[0] >> 2));
   }
 }

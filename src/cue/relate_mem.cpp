@@ -54,11 +54,14 @@ float kvc_relateTemplates(const uint32_t* a, const uint32_t* b) {
 
 void kvc_relateTemplates(const uint32_t* probe, const kvc_Gallery& gallery, float* scores) {
   const kvc_TemplateReader form(probe, int32_t(probe[0] >> 2));
-  std::optional<kvc_CompactProbe> compact;
-  if (form.classId() == compactCue) compact.emplace(probe, kvc_SM_STD_FERMI_SIM);
-  kvc_scoreEach(probe, gallery, scores, [&](const uint32_t* tmpl, int32_t words) {
+  std::optional<kvc_CompactScorer> compact;
+  if (form.classId() == compactCue) compact.emplace(form.form(), kvc_SM_STD_FERMI_SIM);
+  kvc_forEachTemplate(probe, gallery, [&](uint32_t i, const uint32_t* tmpl, int32_t words) {
     const kvc_TemplateReader other(tmpl, words);
-    return compact && other.classId() == compactCue ? compact->score(tmpl, words)
-                                                    : relate(form, other, 0);
+    if (compact && other.classId() == compactCue)
+      compact->add(tmpl, scores[i]);
+    else
+      scores[i] = relate(form, other, 0);
   });
+  if (compact) compact->finish();
 }

@@ -31,8 +31,8 @@ float kvc_Relator::relateMem(const uint32_t* a, int32_t aWords, const uint32_t* 
 
 void kvc_Relator::relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
                                 float* scores) const {
-  kvc_scoreEach(probe, gallery, scores, [&](const uint32_t* tmpl, int32_t words) {
-    return relateMem(probe, int32_t(probe[0] >> 2), tmpl, words);
+  kvc_forEachTemplate(probe, gallery, [&](uint32_t i, const uint32_t* tmpl, int32_t words) {
+    scores[i] = relateMem(probe, int32_t(probe[0] >> 2), tmpl, words);
   });
 }
 

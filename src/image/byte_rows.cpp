@@ -49,7 +49,7 @@ struct ColumnMixer {
         starts(columns.start.data()),
         shuffles(columns.shuffle.data()) {}
 
-  void mixOneByOne(float* out) const {
+  void mixOneByOne(float* __restrict out) const {
     for (int32_t i = 0; i < size; ++i) {
       const float a = float(row[firsts[i]]) * (1 - weights[i]);
       const float b = float(row[firsts[i] + next]) * weights[i];

@@ -137,27 +137,18 @@ int64_t kvc_packedProduct(const kvc_PackedCodes& a, const kvc_PackedCodes& b) {
 
 kvc_PackedProbe::kvc_PackedProbe(const kvc_PackedCodes& codes) : codes_(codes) {
   if (codes.bits != 8 || codes.size > 1 << 16) return;  // longer sums need more than 32 bits
-  const int32_t pairs = (codes.size + 1) / 2;
-  widened_.setSize(2 * pairs);
-  widened_.fill(0);
-  for (int32_t i = 0; i < codes.size; ++i)
-    widened_[i % 2 * pairs + i / 2] = valuesOf<int8_t>(codes)[i];
+  widened_.setSize(codes.size);
+  std::copy_n(valuesOf<int8_t>(codes), codes.size, widened_.data());
 }
 
 int64_t kvc_PackedProbe::product(const kvc_PackedCodes& other) const {
-  const int32_t pairs = widened_.size() / 2;
-  if (pairs == 0 || other.bits != 8) return kvc_packedProduct(codes_, other);
-  const int16_t* even = widened_.data();
-  const int16_t* odd = even + pairs;
-  const Short* words = valuesOf<Short>(other);
-  const int32_t sum = krt_wide<krt_AVX2, krt_AVX512>([=] {
-    int32_t evenSum = 0, oddSum = 0;
-    for (int32_t i = 0; i < pairs; ++i) {
-      evenSum += even[i] * int16_t(int16_t(words[i] << 8) >> 8);
-      oddSum += odd[i] * int16_t(words[i] >> 8);
-    }
-    return evenSum + oddSum;
-  });
+  if (widened_.size() == 0 || other.bits != 8) return kvc_packedProduct(codes_, other);
+  const int32_t sum = krt_wide<krt_SSE42, krt_AVX2, krt_AVX512>(
+      [a = widened_.data(), b = valuesOf<int8_t>(other), size = other.size] {
+        int32_t sum = 0;
+        for (int32_t i = 0; i < size; ++i) sum += a[i] * b[i];
+        return sum;
+      });
   return int64_t(sum) << 4;
 }
 

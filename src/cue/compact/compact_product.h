@@ -26,7 +26,7 @@ class kvc_PackedProbe {
 
  private:
   kvc_PackedCodes codes_;
-  krt_TmplArr<int16_t> widened_;  // codes of 8 bits: the even ones, then the odd ones
+  krt_TmplArr<int16_t> widened_;  // the codes, if they have 8 bits
 };
 
 // The same, one code after the other: what the fast one is measured against.

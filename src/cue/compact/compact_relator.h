@@ -27,15 +27,25 @@ class kvc_CompactCueRelator : public kbs_ObjectImpl<kvc_CompactCueRelator, kvc_R
 float kvc_compactRelateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords,
                            kvc_SimMap simMap);
 
-// The same for one template and many others. The template has to outlive it.
-class kvc_CompactProbe {
+// The same for one template, the probe, and many others, each as long as it says. The probe has to
+// outlive it. Products are collected, and a batch of them becomes scores side by side.
+class kvc_CompactScorer {
  public:
-  kvc_CompactProbe(const uint32_t* tmpl, kvc_SimMap simMap);
-  float score(const uint32_t* other, int32_t words) const;
+  kvc_CompactScorer(const uint32_t* probe, kvc_SimMap simMap);
+
+  void add(const uint32_t* tmpl, float& score);  // `score` is set by `finish` at the latest
+  void finish();
 
  private:
-  kvc_CompactForm form_;
-  kvc_CompactForm::Calibration calibration_;
+  static constexpr int32_t batchSize = 32;
+
+  kvc_CompactForm probe_;
   kvc_PackedProbe codes_;
   kvc_SimMap simMap_;
+  int32_t waiting_ = 0;
+  float products_[batchSize] = {};
+  float invNorms_[batchSize] = {};
+  float centers_[batchSize] = {};
+  float factors_[batchSize] = {};
+  float* scores_[batchSize] = {};
 };

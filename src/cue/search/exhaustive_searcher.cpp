@@ -40,7 +40,7 @@ int32_t qcs_Exhaustive::search(const kvc_Cue& probe, int32_t n, kbs_IntArr& indi
   float toBeat = -FLT_MAX;
   const bool external = gallery_.external() && probe.isKindOf(kvc_ExtCue::descriptor());
   const kvc_CueScorer scorer(relator, external);
-  constexpr int32_t batchSize = kvc_CueScorer::batchSize;
+  constexpr int32_t batchSize = 1024;
   float batch[batchSize];
   for (int32_t i = 0; i < gallery_.size(); ++i) {
     if (i % batchSize == 0)

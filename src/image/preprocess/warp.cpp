@@ -173,11 +173,27 @@ class LaneBlender {
  public:
   static constexpr int32_t group = 2 * L::count / channels;
 
-  KRT_INLINE LaneBlender(const Picture& picture, const Place& step)
-      : pixels_(picture.pixels), stride_(int16_t(picture.width * channels)), step_(step) {}
+  static bool canBlend(const Picture& picture, int32_t count) {
+    return count >= group && picture.width <= INT16_MAX / channels && picture.height <= INT16_MAX;
+  }
 
-  // `count` is a multiple of the group.
+  // `nextRow` points to the picture's second row.
+  LaneBlender(const uint8_t* pixels, const uint8_t* nextRow, const Place& step)
+      : pixels_(pixels), nextRow_(nextRow), stride_(int16_t(nextRow - pixels)), step_(step) {}
+
   KRT_INLINE void blendRow(const Place& start, uint8_t* out, int32_t count) const {
+    blendGroups(start, out, count - count % group);
+    const int32_t last = count - group;
+    if (count % group > 0)  // the last group once more instead of a few pixels on their own
+      blendGroups({start.x + last * step_.x, start.y + last * step_.y}, out + last * channels,
+                  group);
+  }
+
+ private:
+  using Shorts = krt_Shorts<L>;
+  using Fractions = krt_ShortBits<L>;
+
+  KRT_INLINE void blendGroups(const Place& start, uint8_t* out, int32_t count) const {
     constexpr int32_t most = 256;  // offsets at a time
     const Fractions pixelOfLane = krt_laneNumbers<Fractions>() / channels;
     Fractions fx = uint16_t(start.x) + pixelOfLane * uint16_t(step_.x);
@@ -193,10 +209,6 @@ class LaneBlender {
       }
     }
   }
-
- private:
-  using Shorts = krt_Shorts<L>;
-  using Fractions = krt_ShortBits<L>;
 
   // Where in the picture's bytes the upper left pixel of each place lies.
   KRT_INLINE void findOffsets(const Place& start, int32_t count, int32_t* offsets) const {
@@ -227,44 +239,28 @@ class LaneBlender {
              krt_roundedProduct<L>(krt_addByteProducts<L>(pairs, difference), fx);
     };
     const Shorts top = blendColumns(pixels_);
-    const Shorts down = blendColumns(pixels_ + stride_) - top;
+    const Shorts down = blendColumns(nextRow_) - top;
     const Shorts nearerRow = top + (down & fy >> 15);
     return (nearerRow + krt_highProduct<L>(down, fy) + 8) >> 4;
   }
 
   const uint8_t* pixels_;
+  const uint8_t* nextRow_;
   int16_t stride_;
   Place step_;
 };
-
-// False when the row is too short for the lanes, or the picture too large.
-template <int channels>
-bool blendInLanes(const Picture& picture, const Place& start, const Place& step, uint8_t* out,
-                  int32_t count) {
-  if (picture.width > INT16_MAX / channels || picture.height > INT16_MAX) return false;
-  return krt_wide<krt_SSSE3, krt_AVX2>([&]<class L>(L) {
-    if constexpr (L::level >= krt_SSSE3) {
-      const LaneBlender<L, channels> blender(picture, step);
-      constexpr int32_t group = LaneBlender<L, channels>::group;
-      const int32_t last = count - group;
-      if (last < 0) return false;
-      blender.blendRow(start, out, count - count % group);
-      if (count % group > 0)  // the last group once more instead of a few pixels on their own
-        blender.blendRow({start.x + last * step.x, start.y + last * step.y}, out + last * channels,
-                         group);
-      return true;
-    }
-    return false;
-  });
-}
 
 template <int channels>
 class Bilinear {
  public:
   explicit Bilinear(const Picture& picture)
-      : picture_(picture), stride_(int64_t(picture.width) * channels) {}
+      : picture_(picture),
+        stride_(int64_t(picture.width) * channels),
+        nextRow_(picture.pixels + stride_) {}
 
-  void sampleRow(const Place& start, const Place& step, uint8_t* out, int32_t width) const {
+  template <class L>
+  KRT_INLINE void sampleRow(L, const Place& start, const Place& step, uint8_t* out,
+                            int32_t width) const {
     int32_t begin = 0;
     int32_t end = width;
     const Place last = {start.x + (width - 1) * step.x, start.y + (width - 1) * step.y};
@@ -273,8 +269,8 @@ class Bilinear {
       cutColumns(start.y, step.y, int64_t(picture_.height - 1) << 16, begin, end);
     }
     sampleBorder(start, step, out, 0, begin);
-    blendRow({start.x + begin * step.x, start.y + begin * step.y}, step, out + begin * channels,
-             end - begin);
+    blendRow<L>({start.x + begin * step.x, start.y + begin * step.y}, step, out + begin * channels,
+                end - begin);
     sampleBorder(start, step, out, end, width);
   }
 
@@ -284,8 +280,14 @@ class Bilinear {
            place.y >> 16 < picture_.height - 1;
   }
 
-  void blendRow(const Place& start, const Place& step, uint8_t* out, int32_t count) const {
-    if (blendInLanes<channels>(picture_, start, step, out, count)) return;
+  template <class L>
+  KRT_INLINE void blendRow(const Place& start, const Place& step, uint8_t* out,
+                           int32_t count) const {
+    if constexpr (L::level >= krt_SSSE3) {
+      using Blender = LaneBlender<L, channels>;
+      if (Blender::canBlend(picture_, count))
+        return Blender(picture_.pixels, nextRow_, step).blendRow(start, out, count);
+    }
     const uint8_t* pixels = picture_.pixels;
     const int64_t stride = stride_;
     for (int32_t i = 0; i < count; ++i) {
@@ -327,13 +329,15 @@ class Bilinear {
 
   const Picture picture_;
   const int64_t stride_;
+  const uint8_t* const nextRow_;
 };
 
 class Nearest {
  public:
   explicit Nearest(const Picture& picture) : picture_(picture) {}
 
-  void sampleRow(const Place& start, const Place& step, uint8_t* out, int32_t width) const {
+  template <class L>
+  void sampleRow(L, const Place& start, const Place& step, uint8_t* out, int32_t width) const {
     for (int32_t i = 0; i < width; ++i) {
       const int64_t x = (start.x + i * step.x + 32768) >> 16;
       const int64_t y = (start.y + i * step.y + 32768) >> 16;
@@ -375,8 +379,12 @@ void warp(kim_PixelImage<Pixel>& target, const kim_PixelImage<Pixel>& source,
   target.setSize(width, height);
   if (target.size() == 0) return;
   const Sampler sampler(picture);
-  for (int32_t y = 0; y < height; ++y)
-    sampler.sampleRow(grid.at(0, y), grid.column, reinterpret_cast<uint8_t*>(target.row(y)), width);
+  uint8_t* out = reinterpret_cast<uint8_t*>(target.data());
+  krt_wide<krt_SSSE3, krt_AVX2>([=](auto lanes) {
+    for (int32_t y = 0; y < height; ++y)
+      sampler.sampleRow(lanes, grid.at(0, y), grid.column, out + int64_t(y) * width * channels,
+                        width);
+  });
 }
 
 }  // namespace
