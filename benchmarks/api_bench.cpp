@@ -44,7 +44,9 @@ void putImage(benchmark::State& state) {
   const AtVectorLevel level(state, state.range(0));
   const Bytes pixels = picture();
   qmx_DCR record;
-  for (auto _ : state) record.putImage(pixels.data(), width, height, qmx_RGB_BYTE_IMAGE);
+  const auto run = [&] { record.putImage(pixels.data(), width, height, qmx_RGB_BYTE_IMAGE); };
+  run();  // touches the memory
+  for (auto _ : state) run();
   count(state, pixels.size());
 }
 BENCHMARK(putImage)->ArgName("level")->ArgsProduct({vectorLevels});

@@ -54,7 +54,7 @@ float kvc_relateTemplates(const uint32_t* a, const uint32_t* b) {
 
 void kvc_relateTemplates(const uint32_t* probe, const kvc_Gallery& gallery, float* scores) {
   const kvc_TemplateReader form(probe, int32_t(probe[0] >> 2));
-  std::optional<kvc_CompactScorer> compact;
+  std::optional<kvc_CompactProbe> compact;
   if (form.classId() == compactCue) compact.emplace(form.form(), kvc_SM_STD_FERMI_SIM);
   kvc_forEachTemplate(probe, gallery, [&](uint32_t i, const uint32_t* tmpl, int32_t words) {
     const kvc_TemplateReader other(tmpl, words);

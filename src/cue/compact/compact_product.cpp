@@ -27,8 +27,11 @@ KRT_INLINE auto topCode(const ShortBits& lanes) {
 // Products of four and of six bits fit into 16 bits, and so do the sums of a few.
 template <class Shorts>
 KRT_INLINE int32_t sumOfLanes(const Shorts& partial) {
+  int16_t lanes[sizeof partial / 2];  // compilers add an array with vectors, lanes one by one
+  krt_store(lanes, partial);
   int32_t sum = 0;
-  for (size_t lane = 0; lane < sizeof partial / 2; ++lane) sum += partial[lane];
+#pragma GCC unroll 1
+  for (const int16_t lane : lanes) sum += lane;
   return sum;
 }
 

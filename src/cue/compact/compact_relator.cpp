@@ -34,7 +34,7 @@ float kvc_CompactCueRelator::relateMem(const uint32_t* a, int32_t aWords, const 
 
 void kvc_CompactCueRelator::relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
                                           float* scores) const {
-  kvc_CompactScorer scorer(probe, simMap);
+  kvc_CompactProbe scorer(probe, simMap);
   kvc_forEachTemplate(probe, gallery, [&](uint32_t i, const uint32_t* tmpl, int32_t) {
     scorer.add(tmpl, scores[i]);
   });
@@ -69,10 +69,10 @@ float kvc_compactRelateMem(const uint32_t* aForm, int32_t aWords, const uint32_t
       kvc_fermiScore(raw, a.fermiCenter(), b.fermiCenter(), a.fermiFactor(), b.fermiFactor()));
 }
 
-kvc_CompactScorer::kvc_CompactScorer(const uint32_t* probe, kvc_SimMap simMap)
+kvc_CompactProbe::kvc_CompactProbe(const uint32_t* probe, kvc_SimMap simMap)
     : probe_(probe), codes_(probe_.codes()), simMap_(simMap) {}
 
-void kvc_CompactScorer::add(const uint32_t* tmpl, float& score) {
+void kvc_CompactProbe::add(const uint32_t* tmpl, float& score) {
   const kvc_CompactForm other(tmpl);
   requireComparable(probe_, other);
   const int32_t i = waiting_++;
@@ -84,7 +84,7 @@ void kvc_CompactScorer::add(const uint32_t* tmpl, float& score) {
   if (waiting_ == batchSize) finish();
 }
 
-void kvc_CompactScorer::finish() {
+void kvc_CompactProbe::finish() {
   const float invNorm = probe_.invNorm(), center = probe_.fermiCenter(),
               factor = probe_.fermiFactor();
   float raws[batchSize], fermis[batchSize];

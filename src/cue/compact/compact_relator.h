@@ -29,9 +29,9 @@ float kvc_compactRelateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
 
 // The same for one template, the probe, and many others, each as long as it says. The probe has to
 // outlive it. Products are collected, and a batch of them becomes scores side by side.
-class kvc_CompactScorer {
+class kvc_CompactProbe {
  public:
-  kvc_CompactScorer(const uint32_t* probe, kvc_SimMap simMap);
+  kvc_CompactProbe(const uint32_t* probe, kvc_SimMap simMap);
 
   void add(const uint32_t* tmpl, float& score);  // `score` is set by `finish` at the latest
   void finish();
