@@ -26,13 +26,9 @@ KRT_INLINE auto topCode(const ShortBits& lanes) {
 
 // Products of four and of six bits fit into 16 bits, and so do the sums of a few.
 template <class Shorts>
-KRT_INLINE int32_t sumOfLanes(const Shorts& partial) {
-  int16_t lanes[sizeof partial / 2];  // compilers add an array with vectors, lanes one by one
-  krt_store(lanes, partial);
-  int32_t sum = 0;
-#pragma GCC unroll 1
-  for (const int16_t lane : lanes) sum += lane;
-  return sum;
+KRT_INLINE int32_t sumOfShorts(const Shorts& partial) {
+  const auto pairs = krt_Vector<int32_t, sizeof partial / 4>(partial);
+  return krt_sumOfLanes(krt_lowerHalves(pairs) + krt_upperHalves(pairs));
 }
 
 // Four codes to a word of 16 bits. Returns how many words it did; the rest is less than a vector.
@@ -51,7 +47,7 @@ KRT_INLINE int32_t sumNibbles(const kvc_PackedCodes& a, const kvc_PackedCodes& b
 #pragma GCC unroll 4
       for (int32_t up = 0; up < 16; up += 4) partial += topCode<4>(p << up) * topCode<4>(q << up);
     }
-    sum += sumOfLanes(partial);
+    sum += sumOfShorts(partial);
   }
   return at;
 }
@@ -82,7 +78,7 @@ KRT_INLINE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b
     for (int32_t i = 0; i < run; ++i, x += 12, y += 12)
       partial += sixBitCodes<0>(x, places) * sixBitCodes<0>(y, places) +
                  sixBitCodes<8>(x, places) * sixBitCodes<8>(y, places);
-    sum += sumOfLanes(partial);
+    sum += sumOfShorts(partial);
     done += run;
   }
   return groups * 6;

@@ -16,11 +16,11 @@ class WordPairs {
 
   // qqc_codeTerm and qqc_wordTerm of all lanes.
   KRT_INLINE Ints codeTerms(int32_t k) const {
-    return k < 4 ? lower(halfTerms(k)) : upper(halfTerms(k - 4));
+    return k < 4 ? krt_lowerHalves(Ints(halfTerms(k))) : krt_upperHalves(Ints(halfTerms(k - 4)));
   }
   KRT_INLINE Ints wordTerms() const {
-    const Halves terms = (halfTerms(0) + halfTerms(1)) + (halfTerms(2) + halfTerms(3));
-    return lower(terms) + upper(terms);
+    const Ints terms = Ints((halfTerms(0) + halfTerms(1)) + (halfTerms(2) + halfTerms(3)));
+    return krt_lowerHalves(terms) + krt_upperHalves(terms);
   }
 
  private:
@@ -30,8 +30,6 @@ class WordPairs {
     return ((k > 0 ? codes >> (4 * k - 1) : codes << 1) & 30) - 15;
   }
   KRT_INLINE Halves halfTerms(int32_t k) const { return values(a_, k) * values(b_, k); }
-  KRT_INLINE static Ints lower(const Halves& x) { return Ints(typename L::Bits(x) << 16) >> 16; }
-  KRT_INLINE static Ints upper(const Halves& x) { return Ints(x) >> 16; }
 
   Halves a_;
   Halves b_;
@@ -51,21 +49,10 @@ class WeightedSum {
     first_ += other.first_;
     second_ += other.second_;
   }
-  KRT_INLINE double total() const { return sumOfLanes<L::count / 2>(first_ + second_); }
+  KRT_INLINE double total() const { return krt_sumOfLanes(first_ + second_); }
 
  private:
   using Register = krt_Vector<double, L::count / 2>;
-
-  template <int32_t count>
-  KRT_INLINE static double sumOfLanes(const krt_Vector<double, count>& lanes) {
-    if constexpr (count == 2) {
-      return lanes[0] + lanes[1];
-    } else {
-      using Half = krt_Vector<double, count / 2>;
-      return sumOfLanes<count / 2>(krt_load<Half>(&lanes) +
-                                   krt_load<Half>(reinterpret_cast<const Half*>(&lanes) + 1));
-    }
-  }
 
   Register first_ = {};
   Register second_ = {};

@@ -143,6 +143,30 @@ KRT_INLINE krt_Bytes<L> krt_packToBytes(const krt_Shorts<L>& a, const krt_Shorts
 
 // ---- Arithmetic ---------------------------------------------------------------------------------
 
+// At every level: the sum of all lanes, in no particular order.
+template <class Vector>
+KRT_INLINE auto krt_sumOfLanes(const Vector& lanes) {
+  using Lane = std::decay_t<decltype(lanes[0])>;
+  constexpr int32_t count = sizeof(Vector) / sizeof(Lane);
+  if constexpr (count == 2) {
+    return lanes[0] + lanes[1];
+  } else {
+    using Half = krt_Vector<Lane, count / 2>;
+    return krt_sumOfLanes(krt_load<Half>(&lanes) +
+                          krt_load<Half>(reinterpret_cast<const Half*>(&lanes) + 1));
+  }
+}
+
+// At every level: the signed values in the lower and the upper 16 bits of each lane.
+template <class Ints>
+KRT_INLINE Ints krt_lowerHalves(const Ints& lanes) {
+  return Ints(krt_Vector<uint32_t, sizeof(Ints) / 4>(lanes) << 16) >> 16;
+}
+template <class Ints>
+KRT_INLINE Ints krt_upperHalves(const Ints& lanes) {
+  return lanes >> 16;
+}
+
 // (a + b + 1) >> 1
 template <class L>
 KRT_INLINE krt_Bytes<L> krt_meanOfBytes(const krt_Bytes<L>& a, const krt_Bytes<L>& b) {
