@@ -80,6 +80,13 @@ struct Group {
   int32_t directions;
 };
 
+// The jets behind the first `lanes`. Processors cannot foresee the order in which they are read.
+KRT_INLINE void prefetchNext(const Group& group, int32_t lanes) {
+  const int64_t jetBytes = int64_t(group.levels) * group.directions * 4;
+  const int64_t end = std::min(2 * lanes, group.count) * jetBytes;
+  for (int64_t at = lanes * jetBytes; at < end; at += 64) __builtin_prefetch(group.jets + at);
+}
+
 template <class L>
 struct Displacement {
   typename L::Bits x = {}, y = {};
@@ -216,6 +223,7 @@ const float* kgc_CompactScorer::phaseScores(const void* coeffs, const int16_t* w
     for (int32_t first = 0; first < probe_.cues; first += L::count) {
       const Group group = {static_cast<const char*>(coeffs) + int64_t(first) * blockSize * 4,
                            probe_.cues - first, probe_.levels, probe_.directions};
+      prefetchNext(group, L::count);
       krt_store(&scores_[first],
                 compare<L>(group, column(first), jetsPerLine, waves, work_.data()->words));
     }
