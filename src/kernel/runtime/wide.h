@@ -114,11 +114,3 @@ template <krt_VectorLevel first = krt_AVX2, krt_VectorLevel... higher, class Bod
 KRT_INLINE auto krt_wide(const Body& body) {
   return krt_runHighest<krt_BASE_LEVEL, first, higher...>(body);
 }
-
-// The earlier way, for the loops that have not moved to krt_wide yet.
-#if defined(__x86_64__) && defined(__GLIBC__) && defined(__GNUC__) && !defined(__clang__) && \
-    !defined(__SANITIZE_ADDRESS__)
-#define KRT_WIDE __attribute__((target_clones("avx2", "default")))
-#else
-#define KRT_WIDE
-#endif
