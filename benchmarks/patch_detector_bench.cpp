@@ -2,12 +2,12 @@
 // cascade has 12 stages and 258 weak classifiers, and each stage rejects half of its windows.
 #include <benchmark/benchmark.h>
 
-#include "kernel/runtime/wide.h"
 #include "patchfeature/feature/compact_rect_feature.h"
 #include "patchfeature/scan/plain_scan.h"
 #include "patchfeature/scan/pose_feature.h"
 #include "patchfeature/scan/pyramid_sat_detector.h"
 #include "patchfeature/scan/sat_detector.h"
+#include "vector_level.h"
 
 namespace {
 
@@ -70,11 +70,9 @@ void plainLoop(benchmark::State& state) {
 
 template <class Detect>
 void atLevel(benchmark::State& state, const Detect& detect) {
-  if (state.range(2) > krt_processorLevel()) return state.SkipWithError("not on this processor");
-  krt_vectorLevel = krt_VectorLevel(state.range(2));
+  const AtVectorLevel level(state, state.range(2));
   qde_DetInfoArr found;
   for (auto _ : state) state.counters["faces"] = detect(found);
-  krt_vectorLevel = krt_processorLevel();
 }
 
 void satDetector(benchmark::State& state) {

@@ -31,6 +31,14 @@ void qlf_LaneScan::setChannels(const qlf_ScanChannels& channels) {
                        : std::ranges::all_of(main_, &qlf_RectLanes::usable, &MainChannel::cascade);
 }
 
+int32_t qlf_LaneScan::rowsRead(const qlf_ScanGrid& grid, int32_t patchHeight) const {
+  qsf_Footprint largest = {0, patchHeight};
+  for (const qlf_GreyChannels* list : {channels_.pre, channels_.main})
+    for (int32_t i = 0; i < list->size(); ++i) largest.include(list->footprint(i));
+  return int32_t(
+      std::min<int64_t>(int64_t(largest.height) + 2 * grid.reach + bandHeight, INT32_MAX));
+}
+
 int32_t qlf_LaneScan::scanBand(const qlf_ScanPyramid& pyramid, const qlf_ScanGrid& grid,
                                int32_t firstY, qsf_HitSink<qlf_GreyFamily>& sink) {
   const qlf_Patch corner = pyramid.windowAt(0, firstY - grid.reach);

@@ -48,7 +48,6 @@ void qlf_ScanPyramid::setScale(float scale) {
   scale_ = scale;
   octaves_.setScale(scale);
   buildScaledImage();
-  buildIntegralImages();
 }
 
 void qlf_ScanPyramid::buildScaledImage() {
@@ -60,22 +59,17 @@ void qlf_ScanPyramid::buildScaledImage() {
                      fadingOf(param_.borderSoftening));
 }
 
-void qlf_ScanPyramid::buildIntegralImages() {
-  int32_t rows = scaled_.height();
-  if (param_.sectionHeight > 0) {
-    krt_require(param_.sectionHeight >= param_.patchSize.height);
-    rows = std::min(rows, param_.sectionHeight);
-  }
+void qlf_ScanPyramid::startSection(int32_t rows) {
+  if (rows <= 0 || rows > scaled_.height()) rows = scaled_.height();
   kim_integralImages(scaled_.data(), scaled_.width(), rows, scaled_.width(), linear_, squared_);
   sectionFirstRow_ = 0;
 }
 
 void qlf_ScanPyramid::slideSection(int32_t top, int32_t rows) {
-  if (param_.sectionHeight <= 0) return;
-  krt_require(param_.sectionHeight >= rows);
+  rows = std::min(rows, scaled_.height() - top);
   if (top + rows <= sectionEnd()) return;
   const int32_t distance = std::min(top - sectionFirstRow_, scaled_.height() - sectionEnd());
-  krt_require(distance >= 1 && distance <= param_.sectionHeight);
+  krt_require(distance >= 1 && distance < linear_.height());
   slideUp<kim_integralRow>(linear_, distance, scaled_, sectionEnd());
   slideUp<kim_squaredIntegralRow>(squared_, distance, scaled_, sectionEnd());
   sectionFirstRow_ += distance;
