@@ -19,7 +19,7 @@ static const kim_ByteImage& grey(const kim_Image& image) {
 
 TEST(PyramidalImage, HalvesGreyAndColour) {
   atEveryVectorLevel([] {
-    const kim_ByteImage source = randomGrey(65, 48);
+    const kim_ByteImage source = noisePicture(65, 48);
     kim_PyramidalImage pyramid;
     EXPECT_EQ(pyramid.width(), 0);
     EXPECT_EQ(pyramid.type(), 257);
@@ -73,7 +73,7 @@ TEST(PyramidalImage, BuildsWholeBands) {
 }
 
 TEST(PyramidalImage, FollowsWhatItIsGiven) {
-  const kim_ByteImage source = randomGrey(16, 16);
+  const kim_ByteImage source = noisePicture(16, 16);
   kim_PyramidalImage pyramid;
   pyramid.assign(source);
   pyramid.setLevelCount(4);  // levels that appear after the size was set
@@ -105,7 +105,7 @@ TEST(PyramidalImage, FollowsWhatItIsGiven) {
 }
 
 TEST(PyramidalImage, ForgetsLevelsOfAnotherClass) {
-  const kim_ByteImage source = randomGrey(16, 16);
+  const kim_ByteImage source = noisePicture(16, 16);
   const kim_RGBByteImage colours(source);
   const kim_SegmLCByteImage planes(source);
   for (const kim_Image* image :

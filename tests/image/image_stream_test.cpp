@@ -54,7 +54,7 @@ TEST(ImageStream, BlocksLoseNothing) {
   for (int32_t height = 1; height < 10; ++height)
     for (int32_t width = 1; width < 10; ++width)
       for (int32_t bits = 1; bits <= 8; ++bits) {
-        kim_ByteImage image = randomGrey(width, height, uint32_t(bits));
+        kim_ByteImage image = noisePicture(width, height, uint32_t(bits));
         for (int32_t i = 0; i < image.size(); ++i) image.data()[i] >>= 8 - bits;
         krt_TmplArr<uint8_t> code;
         kim_encodeBlocks(image.data(), width, height, code);
@@ -63,14 +63,14 @@ TEST(ImageStream, BlocksLoseNothing) {
         ASSERT_EQ(pixelsOf(decoded), pixelsOf(image));
       }
   krt_TmplArr<uint8_t> code;
-  kim_ByteImage image = randomGrey(9, 8);
+  kim_ByteImage image = noisePicture(9, 8);
   kim_encodeBlocks(image.data(), 9, 8, code);
   code.setSize(code.size() - 1);
   EXPECT_FATAL(kim_decodeBlocks(code, image.data(), 9, 8));
 }
 
 TEST(ImageStream, ImagesComeBackInEveryForm) {
-  kim_ByteImage raw = randomGrey(7, 5);
+  kim_ByteImage raw = noisePicture(7, 5);
   raw.compressionType = kim_UNCOMPRESSED;
   const kim_FloatImage floats = imageOf<kim_FloatImage>(1, 2, {0.5f, -3});
   const kim_UVByteImage chroma = imageOf<kim_UVByteImage>(2, 1, {{1, 2}, {128, 255}});
@@ -81,7 +81,7 @@ TEST(ImageStream, ImagesComeBackInEveryForm) {
     EXPECT_TRUE(readBack<kim_FloatImage>(written(floats, mode), mode) == floats);
     EXPECT_TRUE(readBack<kim_UVByteImage>(written(chroma, mode), mode) == chroma);
   }
-  const kim_ByteImage wide = randomGrey(40000, 1);  // too wide for blocks
+  const kim_ByteImage wide = noisePicture(40000, 1);  // too wide for blocks
   EXPECT_TRUE(readBack<kim_ByteImage>(written(wide, ksm_BINARY), ksm_BINARY) == wide);
   const Bytes picture = written(raw, ksm_PGM);
   EXPECT_TRUE(readBack<kim_ByteImage>(picture, ksm_PGM) == raw);

@@ -185,12 +185,12 @@ TEST(NumberImages, RotationContinuesThePicture) {
     for (int32_t x = 0; x < 4; ++x)
       EXPECT_NEAR(image(x, y), source((4 - x) % 4, (2 - y) % 2), 1) << x << ' ' << y;
   // Far more than one picture beside the picture.
-  image.assign(randomGrey(10, 100));
+  image.assign(noisePicture(10, 100));
   image.rotate(image, std::numbers::pi_v<float> / 2, 5, 50);
   EXPECT_EQ(image.height(), 100);
   kim_ShortImage narrow;
-  narrow.rotate(randomGrey(3, 3), 0, 0, 0);
-  EXPECT_TRUE(narrow == kim_ShortImage(randomGrey(3, 3)));
+  narrow.rotate(noisePicture(3, 3), 0, 0, 0);
+  EXPECT_TRUE(narrow == kim_ShortImage(noisePicture(3, 3)));
 }
 
 TEST(NumberImages, ShortPixelsShowPartsOfComplexOnes) {
@@ -257,7 +257,7 @@ TEST(NumberImages, PointerArraysReleaseOnlyWhatTheyOwn) {
 }
 
 TEST(NumberImages, GiveTheSameNumbersEverywhere) {
-  kim_IntImage source(randomGrey(61, 47));
+  kim_IntImage source(noisePicture(61, 47));
   for (int32_t i = 0; i < source.size(); ++i) source.data()[i] = source.data()[i] * 90001 - 9999999;
   kim_IntImage image;
   image.scale(source, 23, 37);

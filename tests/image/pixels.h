@@ -9,6 +9,7 @@
 #include "image/byte_image.h"
 #include "image/float_image.h"
 #include "image/uv_byte_image.h"
+#include "support/pictures.h"
 #include "tensor/rect.h"
 
 template <class Image>
@@ -25,13 +26,6 @@ Image imageOf(int32_t width, int32_t height, const std::vector<PixelOf<Image>>& 
 template <class Image>
 std::vector<PixelOf<Image>> pixelsOf(const Image& image) {
   return {image.data(), image.data() + image.size()};
-}
-
-inline kim_ByteImage randomGrey(int32_t width, int32_t height, uint32_t seed = 1) {
-  std::mt19937 random(seed);
-  kim_ByteImage image(width, height);
-  for (int32_t i = 0; i < image.size(); ++i) image.data()[i] = uint8_t(random());
-  return image;
 }
 
 inline kim_FloatImage randomFloats(int32_t width, int32_t height, uint32_t seed = 1) {

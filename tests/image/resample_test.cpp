@@ -101,7 +101,7 @@ static void compareWithReference(const Image& image) {
 }
 
 TEST(Resample, ScalesGreyLikeTheReference) {
-  atEveryVectorLevel([] { compareWithReference(randomGrey(101, 47)); });
+  atEveryVectorLevel([] { compareWithReference(noisePicture(101, 47)); });
 }
 TEST(Resample, ScalesFloatsLikeTheReference) { compareWithReference(randomFloats(101, 47)); }
 
@@ -109,7 +109,7 @@ TEST(Resample, ScalesFloatsLikeTheReference) { compareWithReference(randomFloats
 TEST(Resample, FastRowsEqualPlainOnes) {
   atEveryVectorLevel([] {
     using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
-    const kim_ByteImage image = randomGrey(700, 2);
+    const kim_ByteImage image = noisePicture(700, 2);
     const uint8_t* a = image.row(0);
     const uint8_t* b = image.row(1);
     for (int32_t from = 1; from < 330; from += from < 70 ? 1 : 23)
@@ -147,7 +147,7 @@ TEST(Resample, ScalesToTheLastPixel) {
 }
 
 TEST(Resample, ScalesNothingToNothing) {
-  const kim_ByteImage source = randomGrey(10, 10);
+  const kim_ByteImage source = noisePicture(10, 10);
   kim_ByteImage image(3, 3);
   const auto size = [&] { return std::pair(image.width(), image.height()); };
   const kts_IntRect back = image.scale(source, kts_IntRect(2, 2, 2, 8), 4, 5);
@@ -196,18 +196,18 @@ TEST(Resample, ChromaSectionsWarnWhenTheyMiss) {
 }
 
 TEST(Resample, RotatesPeriodically) {
-  const kim_ByteImage source = randomGrey(9, 6);
+  const kim_ByteImage source = noisePicture(9, 6);
   kim_ByteImage turned;
   turned.rotate(source, 0, 100, -100);
   EXPECT_TRUE(turned == source);
   turned.rotate(turned, 0, 3, 3);
   EXPECT_TRUE(turned == source);
-  const kim_ByteImage square = randomGrey(9, 9);
+  const kim_ByteImage square = noisePicture(9, 9);
   turned.rotate(square, 1.5707963f, 4, 4);
   for (int32_t y = 0; y < 9; ++y)
     for (int32_t x = 0; x < 9; ++x)
       EXPECT_NEAR(turned(x, y), square(8 - y, x), 1);  // cut, not rounded
-  kim_ByteImage tall = randomGrey(10, 100);
+  kim_ByteImage tall = noisePicture(10, 100);
   turned.rotate(tall, 1.5707963f, 5, 50);  // far outside the source
   EXPECT_EQ(turned.height(), 100);
   turned.rotate(tall, NAN, 5, 50);
@@ -238,7 +238,7 @@ TEST(Resample, SamplesThroughMaps) {
   EXPECT_TRUE(mapped == image);
   mapped.sampleMap(kim_FloatImage(source), back, 6, 2);
   EXPECT_TRUE(mapped == image);
-  const kim_ByteImage grey = randomGrey(9, 6);
+  const kim_ByteImage grey = noisePicture(9, 6);
   mapped.sampleMap(grey, kts_Float2DAlt({2, 1}, kts_Float2DMat::diagonal(1)), 7, 5);
   for (int32_t y = 0; y < 5; ++y)
     for (int32_t x = 0; x < 7; ++x) EXPECT_EQ(mapped(x, y), grey(x + 2, y + 1));
@@ -272,7 +272,7 @@ TEST(FloatImage, TakesNumbersFromOtherImages) {
 
 TEST(Resample, GivesTheSameBitsEverywhere) {
   atEveryVectorLevel([] {
-    const kim_ByteImage grey = randomGrey(301, 203);
+    const kim_ByteImage grey = noisePicture(301, 203);
     const kim_FloatImage floats = randomFloats(301, 203);
     kim_ByteImage scaled;
     scaled.scale(grey, 112, 97);

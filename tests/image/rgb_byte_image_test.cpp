@@ -24,7 +24,7 @@ static void PrintTo(const kbs_UV& p, std::ostream* out) {
 
 static kim_RGBByteImage randomColours(int32_t width, int32_t height) {
   kim_RGBByteImage image(width, height);
-  const kim_ByteImage bytes = randomGrey(3 * width, height);
+  const kim_ByteImage bytes = noisePicture(3 * width, height);
   std::copy_n(bytes.data(), bytes.size(), &image.data()->r);
   return image;
 }
@@ -166,8 +166,8 @@ TEST(RGBByteImage, IsStored) {
   for (int32_t mode : {ksm_TEXT, ksm_BINARY, ksm_TIFF, ksm_BMP, ksm_PPM})
     EXPECT_TRUE(readBack<kim_RGBByteImage>(written(colours, mode), mode) == colours) << mode;
   EXPECT_FATAL(written(colours, ksm_PGM));
-  const std::string grey = written(randomGrey(3, 2), ksm_PGM);
-  EXPECT_EQ(readBack<kim_RGBByteImage>(grey, ksm_PGM)(2, 1).b, randomGrey(3, 2)(2, 1));
+  const std::string grey = written(noisePicture(3, 2), ksm_PGM);
+  EXPECT_EQ(readBack<kim_RGBByteImage>(grey, ksm_PGM)(2, 1).b, noisePicture(3, 2)(2, 1));
   EXPECT_FATAL(readBack<kim_RGBByteImage>("kim_RGBByteImage 1.01 width = 0\nheight = 0\n", 2));
   const int32_t huge[] = {100, 65536, 65536};  // no pixels, were the product cut to 32 bits
   EXPECT_FATAL(readBack<kim_RGBByteImage>(

@@ -29,7 +29,7 @@ static kim_UVByteImage places(int32_t width, int32_t height) {
 static kim_SegmLCByteImage picture(Size luminance, Size chrominance, int32_t ratio, int32_t offsetX,
                                    int32_t offsetY) {
   kbs_String grey, pairs;
-  randomGrey(luminance.first, luminance.second).writeToString(grey);
+  noisePicture(luminance.first, luminance.second).writeToString(grey);
   places(chrominance.first, chrominance.second).writeToString(pairs);
   kim_SegmLCByteImage image;
   image.readFromString(krt_String().format(
@@ -221,7 +221,7 @@ TEST(SegmLCByteImage, HalvesForPyramids) {
 }
 
 TEST(SegmLCByteImage, CutsSections) {
-  const kim_ByteImage grey = randomGrey(10, 10);
+  const kim_ByteImage grey = noisePicture(10, 10);
   kim_SegmLCByteImage image = picture({4, 2}, {3, 1}, 1, 1, 0);
   image.assignSection(grey, kts_IntRect(-2, -2, 3, 3));
   EXPECT_EQ(sizeOf(image.uv()), Size(3, 3));
@@ -242,7 +242,7 @@ TEST(SegmLCByteImage, CutsSections) {
 
 TEST(SegmLCByteImage, Scales) {
   kim_SegmLCByteImage image;
-  const kim_ByteImage grey = randomGrey(16, 16);
+  const kim_ByteImage grey = noisePicture(16, 16);
   const auto last = [&](const kts_IntRect& section, int32_t width, int32_t height) {
     return image.scale(grey, section, width, height).vecMax;
   };
@@ -284,7 +284,7 @@ TEST(SegmLCByteImage, IsMirrored) {
   image.mirror();
   image.flip();
   EXPECT_EQ(pixelsOf(image.uv()), (Pairs{{2, 1}, {1, 1}, {0, 1}, {2, 0}, {1, 0}, {0, 0}}));
-  EXPECT_EQ(image.y()(0, 0), randomGrey(3, 2)(2, 1));
+  EXPECT_EQ(image.y()(0, 0), noisePicture(3, 2)(2, 1));
 }
 
 TEST(SegmLCByteImage, ReadsOldAndPictureForms) {

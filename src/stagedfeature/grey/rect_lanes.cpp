@@ -89,8 +89,8 @@ void keepVaried(qlf_WindowBand& band, qlf_WindowRuns& runs, float invArea, float
       const auto mean = windowSums<L>(patch.linearCorner + run.first, patch) * invArea;
       const auto variance =
           windowSums<L>(patch.squaredCorner + run.first, patch) * invArea - mean * mean;
-      run.alive &= ~laneBits(atMinimum == AtMinimum::refuse ? minVariance >= variance
-                                                            : minVariance > variance);
+      run.alive &= ~qlf_laneBits(atMinimum == AtMinimum::refuse ? minVariance >= variance
+                                                                : minVariance > variance);
       if (run.alive != 0) krt_store(&band.norm[run.first], norms<L>(variance));
     }
   });
@@ -128,7 +128,7 @@ class Batch {
     for (size_t i = 0; i < runs_.size(); ++i) {
       Run& run = runs_[i];
       const Floats activity = addToActivity(&band_.activity[run.first], Ints(sums_[i]));
-      run.alive &= ~laneBits(threshold > activity);
+      run.alive &= ~qlf_laneBits(threshold > activity);
       if (withConfidence) addWhereAlive(&band_.confidence[run.first], activity - threshold, run);
     }
   }
@@ -159,7 +159,7 @@ class Batch {
       Halves halves = Halves(argument);
       halves = halves > lowest ? halves : lowest;
       Ints lanes = Ints(halves < highest ? halves : highest);
-      lookUpTopBytes(L(), activations.data(), lanes);
+      qlf_lookUpTopBytes(L(), activations.data(), lanes);
       return Bits(lanes) << shift;
     }
   };
@@ -173,7 +173,7 @@ class Batch {
     const std::span<const Run> runs = runs_;
     for (size_t i = 0; i < runs.size(); ++i) {
       Bits argument = qsf_shapeResponse<shape, Bits>(origin + runs[i].first, colStep, rowStep);
-      multiplyTwice(L(), argument, weight, norms_[i]);
+      qlf_multiplyTwice(L(), argument, weight, norms_[i]);
       sums_[i] += table(Ints(argument + offset));
     }
   }

@@ -41,7 +41,7 @@ TEST(HistEqualization, GivesEachLevelItsRank) {
     }
     // Both ways to count, and more pixels than 2^31 / 255.
     for (const int32_t side : {37, 131, 750, 3001}) {
-      const kim_ByteImage image = randomGrey(side, side, uint32_t(side));
+      const kim_ByteImage image = noisePicture(side, side, uint32_t(side));
       kim_ByteImage result;
       kim_HistEqualization().equalize(image, result);
       ASSERT_TRUE(pixelsOf(result) == ranks(image, [](int32_t, int32_t) { return true; })) << side;
@@ -50,7 +50,7 @@ TEST(HistEqualization, GivesEachLevelItsRank) {
 }
 
 TEST(HistEqualization, LearnsFromARectangleOnly) {
-  const kim_ByteImage image = randomGrey(60, 50);
+  const kim_ByteImage image = noisePicture(60, 50);
   const kts_IntRect rects[] = {{10, 5, 30, 40},     {0, 0, 60, 50},   {-20, 30, 1000, 1000},
                                {70, 10, 90, 20},    {20, 20, 10, 30}, {5, 5, INT32_MIN, 9},
                                {-50, -50, -20, -20}};
@@ -67,7 +67,7 @@ TEST(HistEqualization, LearnsFromARectangleOnly) {
 }
 
 TEST(HistEqualization, LearnsFromAnOutlineOnly) {
-  const kim_ByteImage image = randomGrey(60, 50);
+  const kim_ByteImage image = noisePicture(60, 50);
   std::mt19937 random(3);
   for (int round = 0; round < 200; ++round) {
     kts_FloatPolygon polygon(3 + int32_t(random() % 6));

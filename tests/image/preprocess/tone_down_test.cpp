@@ -112,7 +112,7 @@ TEST(ToneDownPolygon, GivesTheSameEverywhere) {
   std::vector<double> pixels;
   for (const kts_IntPolygon& face : faces) {
     kim_FloatImage result;
-    kim_ToneDownBckSpp().suppress(randomGrey(100, 80), face, result);
+    kim_ToneDownBckSpp().suppress(noisePicture(100, 80), face, result);
     pixels.insert(pixels.end(), result.data(), result.data() + result.size());
   }
   expectNear("tone down around outlines", pixels, 1e-6);
@@ -183,7 +183,7 @@ TEST(ToneDownRect, FadesAroundTheCore) {
 }
 
 TEST(ToneDown, ChangesNothingWithoutAFactorBetweenNoneAndAll) {
-  const kim_ByteImage image = randomGrey(40, 30);
+  const kim_ByteImage image = noisePicture(40, 30);
   for (const double factor : {0.0, 1.0, -0.5, 1.25, double(NAN), double(INFINITY)}) {
     kim_ToneDownBckSpp suppressor;
     suppressor.setFactor(factor);

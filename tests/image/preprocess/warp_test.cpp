@@ -107,7 +107,7 @@ TEST(Warp, GivesTheBitsOfThePlainLoopForAnyMap) {
       const float distance = std::vector<float>{0, 1, 2, 3}[random() % 4];
       const std::string message = "round " + std::to_string(round);
 
-      const kim_ByteImage grey = randomGrey(w, h, random());
+      const kim_ByteImage grey = noisePicture(w, h, random());
       for (const bool bilinear : {true, false}) {
         kim_ByteImage patch;
         kim_warp(patch, grey, map, width, height, work, distance, bilinear);
@@ -132,7 +132,7 @@ TEST(Warp, GivesTheBitsOfThePlainLoopForAnyMap) {
 }
 
 TEST(Warp, IsBlackWithoutPictureOrInverse) {
-  const kim_ByteImage grey = randomGrey(5, 4);
+  const kim_ByteImage grey = noisePicture(5, 4);
   const float infinite = HUGE_VALF;
   const kts_Float2DAlt maps[] = {mapOf(1, 2, 2, 4, 0, 0),        mapOf(0, 0, 0, 1, 0, 0),
                                  mapOf(infinite, 0, 0, 1, 0, 0), mapOf(1, 0, 0, 1, NAN, 0),
@@ -148,7 +148,7 @@ TEST(Warp, IsBlackWithoutPictureOrInverse) {
 }
 
 TEST(Warp, ReachesTheFarEndOfWidePictures) {
-  const kim_ByteImage wide = randomGrey(70000, 3);
+  const kim_ByteImage wide = noisePicture(70000, 3);
   for (const float x : {0.0f, 32760.0f, 65530.0f, 69990.0f}) {
     kim_ByteImage patch;
     kim_warp(patch, wide, mapOf(1, 0, 0, 1, -x, 0), 40, 3, 2, true);
