@@ -12,8 +12,6 @@ class QuadRecord : public LookupRecord<Family> {
   // Bit 4 * row + column is set for a cell that counts positively.
   uint16_t sig() const { return sig_; }
   void setSig(uint16_t sig);
-  // What the signs make of the entries of an integral image at the cells' corners, row by row.
-  const CornerWeights& cornerWeights() const { return cornerWeights_; }
 
   void checkFit(int32_t patchWidth, int32_t patchHeight) const;  // fatal outside the patch
 
@@ -33,6 +31,7 @@ class QuadRecord : public LookupRecord<Family> {
 
  private:
   uint16_t sig_ = 0;
+  // What the signs make of the entries of an integral image at the cells' corners, row by row.
   CornerWeights cornerWeights_ = {};
 };
 
