@@ -92,11 +92,6 @@ void kim_squaredIntegralRow(const uint8_t* pixels, int32_t count, const uint32_t
   krt_wide([=] { addRow<true>(pixels, count, above, out); });
 }
 
-void kim_integralImage(const uint8_t* pixels, int32_t width, int32_t height, int32_t stride,
-                       kim_IntImage& sums) {
-  integrate<kim_integralRow>(pixels, width, height, stride, sums);
-}
-
 void kim_integralImages(const uint8_t* pixels, int32_t width, int32_t height, int32_t stride,
                         kim_IntImage& sums, kim_IntImage& squares) {
   integrate<kim_integralRow>(pixels, width, height, stride, sums);

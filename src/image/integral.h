@@ -16,14 +16,9 @@ inline constexpr int32_t kim_INTEGRAL_SPARE = 16;
 
 // Whole images of (width + 1) x (height + 1) entries, with zeros in the top row and the left
 // column. The rows of `pixels` lie `stride` bytes apart.
-void kim_integralImage(const uint8_t* pixels, int32_t width, int32_t height, int32_t stride,
-                       kim_IntImage& sums);
 void kim_integralImages(const uint8_t* pixels, int32_t width, int32_t height, int32_t stride,
                         kim_IntImage& sums, kim_IntImage& squares);
 
-inline void kim_integralImage(const kim_ByteImage& image, kim_IntImage& sums) {
-  kim_integralImage(image.data(), image.width(), image.height(), image.width(), sums);
-}
 inline void kim_integralImages(const kim_ByteImage& image, kim_IntImage& sums,
                                kim_IntImage& squares) {
   kim_integralImages(image.data(), image.width(), image.height(), image.width(), sums, squares);

@@ -150,6 +150,27 @@ TEST(EveryClass, ReadsBackWhatItWrites) {
   inChildren(int(samples().size()), work, [](int i) { return nameOf(samples()[size_t(i)]); });
 }
 
+// Modules release their buffers between pictures, and must then set themselves up again.
+TEST(EveryClass, WorksOnAfterReleasingItsBuffersAndCanBeCleared) {
+  const auto work = [](int i) {
+    const Sample& sample = samples()[size_t(i)];
+    if (sample.classId == &kbs_classByName("kbs_ObjectFList")) return;  // Its files don't exist.
+    krt_TmplPtr<kbs_Object> object;
+    if (!survives([&] { useObject(*(object = make(sample))); })) return;
+    const bool survived = survives([&] {
+      const std::string before = written(*object, ksm_BINARY);
+      object->releaseBuffers();
+      object->resolveRefs();
+      if (written(*object, ksm_BINARY) != before) shared().fail(nameOf(sample) + " has changed");
+      useObject(*object);
+      object->clear();
+    });
+    if (!survived) shared().fail(nameOf(sample) + ": fatal");
+    survives([&] { useObject(*object); });  // Without its parts it may be fatal, but not crash.
+  };
+  inChildren(int(samples().size()), work, [](int i) { return nameOf(samples()[size_t(i)]); });
+}
+
 // A small generator with the same numbers everywhere.
 class Dice {
  public:

@@ -10,9 +10,14 @@
 #include "detector/local_detector.h"
 #include "detector/pose_estimator.h"
 #include "detector/tracker.h"
+#include "every_class/use_relator.h"
 #include "featurevector/creator/feature_vector_creator.h"
+#include "featurevector/cuemodel/cue_models.h"
 #include "featurevector/maps/image_projector.h"
+#include "featurevector/maps/sim_normers.h"
+#include "image/preprocess/image_vec_map.h"
 #include "image/rgb_byte_image.h"
+#include "patchfeature/feature/feature.h"
 #include "patchfeature/scan/scan_detector.h"
 #include "pipeline/module.h"
 #include "pipeline/record_image.h"
@@ -55,6 +60,24 @@ inline void useBitFeature(const qbf_Feature& feature) {
   const std::vector<uint32_t> words(size_t(feature.columnsRead() + qbf_MAX_LANES), 0x12345678);
   float activity = feature.activity(words.data() + qbf_MAX_LANES);
   feature.activities({words.data(), 1}, &activity);
+}
+
+// The same holds for these pixels. Kinds that only judge integral images run in their detectors.
+inline void usePatchFeature(const qpf_Feature& feature) {
+  const qpf_Size extent = feature.extent();
+  if (extent.area() == 0 || !extent.fitsInto({64, 64})) return;
+  std::vector<uint8_t> pixels(size_t(extent.area()));
+  for (size_t i = 0; i < pixels.size(); ++i) pixels[i] = uint8_t(i * 37);
+  feature.patchActivity(pixels.data(), extent.width);
+}
+
+// Two values, or 8 x 8 for the maps that take a vector for a picture.
+inline kts_FloatVec inputOfMap(const kbs_Object& map) {
+  const std::string_view name = map.classId().name;
+  kts_FloatVec x(name.ends_with("_Fd2AbsVecMap") || name == "qfh_RFScalarMap" ? 64 : 2);
+  x.fill(0.5f);
+  x[0] = 0.25f;
+  return x;
 }
 
 inline void useOnPicture(kbs_Object& object) {
@@ -104,16 +127,29 @@ inline void useOnPicture(kbs_Object& object) {
 }
 
 inline void useObject(kbs_Object& object) {
-  kts_FloatVec x(2);
-  x.fill(0.5f);
+  kts_FloatVec x = inputOfMap(object);
   if (auto* map = kbs_maybe<kts_VectorMap>(&object))
     map->map(x, x);
   else if (auto* scalarMap = kbs_maybe<kts_ScalarMap>(&object))
     scalarMap->map(x);
+  else if (auto* scalarOperator = kbs_maybe<kts_ScalarOperator>(&object))
+    scalarOperator->map(x[0]);
+  else if (auto* normer = kbs_maybe<qfs_SimNormer>(&object))
+    normer->normalize(x);
+  else if (auto* imageMap = kbs_maybe<kim_ImageVecMap>(&object))
+    imageMap->map(stripes(32, 32), x);
   else if (auto* cue = kbs_maybe<kvc_Cue>(&object))
-    cue->similarity(*cue);
-  else if (auto* feature = kbs_maybe<qbf_Feature>(&object))
-    useBitFeature(*feature);
+    useCue(*cue);
+  else if (auto* relator = kbs_maybe<kvc_Relator>(&object))
+    useRelator(*relator);
+  else if (auto* arrRelator = kbs_maybe<kvc_ArrRelator>(&object))
+    useArrRelator(*arrRelator);
+  else if (auto* cueModel = kbs_maybe<qfv_CueModel>(&object))
+    qfv_cueGraph(*cueModel);
+  else if (auto* bitFeature = kbs_maybe<qbf_Feature>(&object))
+    useBitFeature(*bitFeature);
+  else if (auto* patchFeature = kbs_maybe<qpf_Feature>(&object))
+    usePatchFeature(*patchFeature);
   else
     useOnPicture(object);
 }

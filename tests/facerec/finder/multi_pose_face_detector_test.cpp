@@ -71,6 +71,20 @@ TEST(MultiPoseFaceDetector, ScalesTheSmallestSizeOnlyWithAFactorForEachPose) {
   }
 }
 
+TEST(MultiPoseFaceDetector, SearchesOnlyItsRegion) {
+  kim_ByteImage picture = flatPicture(200, 100);
+  plant(picture, 20, 30, 30);
+  plant(picture, 130, 30, 30);
+  qmx_GeneralModule finder;
+  readModelText(finder, modelText());
+  ASSERT_TRUE(finder.canExecute("set region"));
+  const int32_t rightHalf[] = {100, 0, 200, 100};
+  finder.execute("set region", rightHalf);
+  const std::vector<FoundFace> faces = findFaces(finder, recordWith(picture));
+  ASSERT_EQ(faces.size(), 1u);
+  EXPECT_NEAR(faces[0].leftEye.x, 140, 10);
+}
+
 TEST(MultiPoseFaceDetector, FavoursFrontalFacesWhenItMerges) {
   struct Face {
     float x, pan, activity;

@@ -112,6 +112,7 @@ class ScriptedDetector : public qde_Detector {
   qde_DetInfoArr script;
   bool coversRoll = false;
   int scans = 0;
+  float sensitivity = 0;
   bool sawColour = false;
   std::pair<float, float> rollRange = {-1, -1};
 
@@ -122,6 +123,7 @@ class ScriptedDetector : public qde_Detector {
     rollRange = {start, width};
     return coversRoll;
   }
+  bool setSensitivity(float value) override { return sensitivity = value, true; }
 
  private:
   int32_t detectInImage(const kim_Image& image, const kts_IntRect&, qde_DetInfoArr& out) override {
@@ -201,6 +203,13 @@ TEST_F(ScriptedFinder, RotatesThePictureOnlyForADetectorThatCannotCoverTheRoll) 
   EXPECT_EQ(detector->scans, 4);
   EXPECT_EQ(detector->rollRange, std::pair(-20.0f, 40.0f));
   EXPECT_TRUE(detector->sawColour);
+}
+
+TEST_F(ScriptedFinder, PassesTheSensitivityOn) {
+  ASSERT_TRUE(finder.canExecute("set sensitivity"));
+  const float sensitivity = 1.5f;
+  finder.execute("set sensitivity", &sensitivity);
+  EXPECT_EQ(detector->sensitivity, 1.5f);
 }
 
 TEST_F(ScriptedFinder, ReleasingTheBuffersEndsTheQueue) {

@@ -3,6 +3,7 @@
 
 #include "facerec/tracker/flow.h"
 #include "facerec/tracker/multi_tracker.h"
+#include "facerec/tracker/pose_filter.h"
 #include "facerec/tracker/revisor.h"
 #include "facerec/tracker/std_tracker.h"
 #include "support/expect_fatal.h"
@@ -19,6 +20,8 @@ struct Scene {
   bool blindRegions = false;
   std::string calls;  // d: detect, r: revise, i: start of a flow, f: its step, b: blind region
   std::vector<float> settings;
+  std::pair<float, float> pan, tilt;  // start and width
+  float sensitivity = 0;
   kts_IntRect region;
 } scene;
 
@@ -34,6 +37,9 @@ class Detector : public qde_Detector {
     scene.settings.insert(scene.settings.end(), {start, width});
     return true;
   }
+  bool setPanRange(float start, float width) override { return scene.pan = {start, width}, true; }
+  bool setTiltRange(float start, float width) override { return scene.tilt = {start, width}, true; }
+  bool setSensitivity(float value) override { return scene.sensitivity = value, true; }
   bool clearObjects() override { return scene.blindRegions; }
   bool addObject(const kbs_Object&) override { return scene.calls += 'b', true; }
   bool graphOf(const qde_DetInfo& info, kgp_SpatialGraph& graph) override {
@@ -171,6 +177,44 @@ TEST_F(Schedule, TracksInBlindRegionsNeedNoConfirmation) {
   scene.revisorConf = -1;
   EXPECT_EQ(step(multi, 8), "frd");
   EXPECT_EQ(out.size(), 0);
+}
+
+TEST_F(Schedule, SettingsReachTheDetector) {
+  for (qtr_DetectingTracker* tracker : std::array<qtr_DetectingTracker*, 2>{&single, &multi}) {
+    scene = {};
+    tracker->detectorSensitivityOffset = -1;
+    tracker->setRegion({1, 2, 30, 40});
+    tracker->setRange(20, 50);
+    tracker->setRollRange(-10, 25);
+    tracker->setPanRange(-30, 40);
+    tracker->setTiltRange(5, 15);
+    tracker->setSensitivity(3);
+    step(*tracker, 0);
+    EXPECT_EQ(scene.region.vecMax, kts_Int2DVec(30, 40));
+    EXPECT_EQ(scene.settings, (std::vector<float>{20, 50, -10, 25}));
+    EXPECT_EQ(scene.pan, std::pair(-30.0f, 40.0f));
+    EXPECT_EQ(scene.tilt, std::pair(5.0f, 15.0f));
+    EXPECT_EQ(scene.sensitivity, 2);
+  }
+}
+
+TEST_F(Schedule, QualityAndSmoothnessReachTheParts) {
+  single.filter.setClone(qtr_RigidPlanarFilter());
+  single.setSmoothness(0.25f);
+  EXPECT_EQ(single.filter.as<qtr_RigidPlanarFilter>().smoothness, 0.25f);
+  multi.setSmoothness(0.5f);
+  multi.setQuality(0.75f);
+  EXPECT_EQ(multi.prototype.as<qtr_StdTrack>().smoothness, 0.5f);
+  EXPECT_EQ(multi.prototype.as<qtr_StdTrack>().quality, 0.75f);
+  EXPECT_FATAL(multi.setSmoothness(-0.1f));
+}
+
+TEST_F(Schedule, TracksAndIdsStartAfreshWhenTimeRunsBackwards) {
+  scene.faces = {{0, 1}, {100, 1}};
+  step(multi, 3);
+  scene.faces = {{200, 1}};
+  step(multi, 2);
+  EXPECT_EQ(places(), (Places{{0, 200}}));
 }
 
 TEST_F(Schedule, TheScanRevisorSearchesAroundTheFace) {
