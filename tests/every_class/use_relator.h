@@ -16,17 +16,13 @@
 #include "kernel/basic/object_arr.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "support/make_graph.h"
+#include "support/model_text.h"
 
 inline kim_ByteImage stripes(int32_t width, int32_t height) {
   kim_ByteImage image(width, height);
   for (int32_t y = 0; y < height; ++y)
     for (int32_t x = 0; x < width; ++x) image(x, y) = uint8_t(x * 37 + y * y);
   return image;
-}
-
-inline krt_TmplPtr<kbs_Object> objectOf(const std::string& text) {
-  ksm_MemInStream in(text.data(), text.size(), ksm_TEXT);
-  return kbs_readObject(in);
 }
 
 inline const std::string jetsText = R"(kgc_APhHomCueArr kgc_APhHomCueArr version = 1.00
@@ -55,14 +51,16 @@ inline krt_TmplPtr<kbs_Object> cueFor(const kbs_Object& relator) {
 
   const std::string_view name = relator.classId().name;
   if (name.starts_with("qfh_BitImg")) return bitImageCue();
-  if (name.starts_with("qfh_BitVecArr")) return objectOf(bits);
+  if (name.starts_with("qfh_BitVecArr")) return objectFrom(bits).object;
   if (name.starts_with("qfh_Twin"))
-    return objectOf("qfh_TwinCue 1.00 cue 1 ref = " + bits + "cue 2 ref = " + compact);
-  if (name == "qfr_FusedRelator") return objectOf("qfr_FusedCue 1.00 " + two + bits + compact);
-  if (name == "qfr_GroupRelator") return objectOf("qfr_GroupCue 1.00 " + two + floats + floats);
-  if (name.starts_with("qfs_")) return objectOf(floats);
-  if (name.starts_with("kgc_DispCueArr")) return objectOf(jetsText);
-  return objectOf(name == "qqc_Relator" ? quantised : compact);
+    return objectFrom("qfh_TwinCue 1.00 cue 1 ref = " + bits + "cue 2 ref = " + compact).object;
+  if (name == "qfr_FusedRelator")
+    return objectFrom("qfr_FusedCue 1.00 " + two + bits + compact).object;
+  if (name == "qfr_GroupRelator")
+    return objectFrom("qfr_GroupCue 1.00 " + two + floats + floats).object;
+  if (name.starts_with("qfs_")) return objectFrom(floats).object;
+  if (name.starts_with("kgc_DispCueArr")) return objectFrom(jetsText).object;
+  return objectFrom(name == "qqc_Relator" ? quantised : compact).object;
 }
 
 inline kbs_ObjectArr galleryOf(const krt_TmplPtr<kbs_Object>& cue) {

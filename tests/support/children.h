@@ -10,6 +10,7 @@
 #include <sched.h>
 #include <sys/mman.h>
 #include <sys/resource.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -70,9 +71,17 @@ inline void limitMemory() {
   ::mallopt(M_ARENA_MAX, 1);
   uint64_t pages = 0;
   std::ifstream("/proc/self/statm") >> pages;
-  const rlim_t most = rlim_t(pages * uint64_t(::sysconf(_SC_PAGESIZE)) + (1u << 30));
+  const rlim_t most = rlim_t(pages * uint64_t(::sysconf(_SC_PAGESIZE)) + (400u << 20));
   const rlimit limit = {most, most};
   ::setrlimit(RLIMIT_AS, &limit);
+}
+
+// A hang ends in a signal. Processor time counts, so a busy machine fails no test; the clock is for
+// calls that block.
+inline void limitTime() {
+  const itimerval processorTime = {.it_interval = {}, .it_value = {.tv_sec = 60, .tv_usec = 0}};
+  ::setitimer(ITIMER_PROF, &processorTime, nullptr);
+  ::alarm(300);
 }
 
 // A thread for each case and its maker take turns. On several processors each turn waits for
@@ -105,7 +114,7 @@ inline void inChildren(int count, const std::function<void(int)>& work,
       stayOnOneProcessor();
       for (int i = next; i < end; ++i) {
         shared().item = i;
-        ::alarm(20);
+        limitTime();
         work(i);
       }
       ::_exit(0);

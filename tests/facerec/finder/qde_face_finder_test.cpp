@@ -47,7 +47,7 @@ class RealFinder : public testing::Test {
   RealFinder() { finder.read(modelPath("find_faces.txt").c_str()); }
   void declineRollRanges() {
     kbs_ObjectRef& detector = kbs_as<qfr_QdeFaceFinder>(finder.module()).detector;
-    detector.object = new UprightOnly(detector);
+    detector.object = krt_new<UprightOnly>(detector);
   }
 
   void expectToFindTheAstronautTurnedBy(float degrees, float largestRoll) {

@@ -106,7 +106,7 @@ class SpotDetector : public qbf_Detector {
 };
 
 TEST(BitFaceFinder, KeepsTheStrongestViewOfAFaceWithItsRoll) {
-  auto* detector = new SpotDetector;
+  const auto detector = krt_new<SpotDetector>();
   detector->activityOfScan = {0.2f, 0.3f, 0.1f, 0.8f};
   qfr_QbfFaceFinder finder;
   finder.detector.object = detector;

@@ -67,7 +67,7 @@ TEST(QdeLandmarker, RaisesTheConfidenceWhereThatIsANumberAndAlwaysApproves) {
   } cases[] = {{0.5f, 2, 0.25f}, {-0.5f, 2, 0.25f}, {-0.5f, 0.5f, -0.5f}};
   for (const auto& [confidence, exponent, result] : cases) {
     qfr_QdeLandmarker landmarker;
-    landmarker.detector.object = new Shifter(confidence);
+    landmarker.detector.object = krt_new<Shifter>(confidence);
     landmarker.confExp = exponent;
     landmarker.processApprovedOnly = false;
     kpi_CommonDCR record = recordWithLandmarks(eyes());
@@ -81,8 +81,8 @@ TEST(QdeLandmarker, RaisesTheConfidenceWhereThatIsANumberAndAlwaysApproves) {
 
 TEST(QdeLandmarker, WarpsTheFrontGraphOntoTheLandmarksAndGivesItThePose) {
   qfr_QdeLandmarker landmarker;
-  landmarker.detector.object = new Shifter(1);
-  landmarker.poseEstimator.object = new FixedPose;
+  landmarker.detector.object = krt_new<Shifter>(1);
+  landmarker.poseEstimator.object = krt_new<FixedPose>();
   landmarker.frontGraph.setClone(eyesAndNose());
   kpi_CommonDCR result = landmarker.in(recordWithLandmarks(eyes())).out();
   expectNodes(facadeOf(result), {{0, 11, 20}, {1, 31, 20}, {9, 21, 30}});
@@ -122,15 +122,15 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
 
   auto& members = landmarker.detector.as<kbs_ObjectList>();
   for (const float confidence : {0.6f, 0.8f})
-    members.appendEmpty().object = new BitShifter(confidence);
+    members.appendEmpty().object = krt_new<BitShifter>(confidence);
   const kpi_CommonDCR result = landmarker.in(recordWithLandmarks(eyes())).out();
   EXPECT_FLOAT_EQ(result.confidence(), 0.7f);
   expectNodes(facadeOf(result), {{0, 12, 20}, {1, 32, 20}, {9, 22, 30}});
   EXPECT_EQ(facadeOf(result).principalMat, kts_Float3DMat::diagonal(1));
 
-  members.appendEmpty().object = new Shifter(1);
+  members.appendEmpty().object = krt_new<Shifter>(1);
   EXPECT_FATAL(landmarker.in(recordWithLandmarks(eyes())));
-  landmarker.detector.object = new BitShifter(-0.25f);
+  landmarker.detector.object = krt_new<BitShifter>(-0.25f);
   EXPECT_EQ(landmarker.in(recordWithLandmarks(eyes())).out().confidence(), -0.25f);
 }
 
