@@ -88,6 +88,13 @@ struct krt_Instructions<32> {
     krt_store(to, _mm_packus_epi16(_mm256_castsi256_si128(a), _mm256_extracti128_si256(a, 1)));
   }
   KRT_FOR_AVX2 static void loadFirstWords(Register& a, const void* from, int32_t count) {
+    // Emulators such as qemu also read the lanes that are masked out, so none may lie in the next
+    // page.
+    if (reinterpret_cast<uintptr_t>(from) % 4096 > 4096 - sizeof a) [[unlikely]] {
+      a = Register{};
+      if (count > 0) std::memcpy(&a, from, 4 * size_t(count));
+      return;
+    }
     const Register wanted = Register(krt_Vector<int32_t, 8>{0, 1, 2, 3, 4, 5, 6, 7} < count);
     a = _mm256_maskload_epi32(static_cast<const int*>(from), wanted);
   }
