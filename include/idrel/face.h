@@ -1,10 +1,10 @@
 // Idrel Face: analyses faces in pictures, and tells whether two show the same person.
 //
 //   qmx_DCR record;                         // a picture and everything known about it
-//   record.readGrayByteImage("portrait.pgm");
+//   record.readGrayByteImage("group.pgm");
 //
 //   qmx_GeneralModule module;               // what to do with it, read from a model file
-//   module.read("model.txt");
+//   module.read("find_faces.txt");
 //
 //   record >> module;
 //   const qmx_DCR result = module.out();    // the same record with the results
@@ -177,8 +177,30 @@ class IDREL_API qmx_Module {
   // record isn't approved.
   virtual qmx_DCR out() const;
 
-  // Settings by name, such as "set range". What the argument points to and what the result means
-  // depends on the command; one that the module doesn't know is fatal.
+  // Settings and questions by name. Which ones a module answers depends on its class and its model
+  // file, so ask first: any other is fatal. A list passes a command on to the one member that knows
+  // it; if several do, that is fatal. Angles are in degrees.
+  //
+  //   for finders and trackers   the argument points to
+  //   "set range"                2 floats: the least and the greatest distance of the eyes, in
+  //   pixels "set scale range"          the same "set region"               4 int32: left, top,
+  //   right, bottom; no area means the whole picture "set roll"                 1 float: how far
+  //   faces may be turned to either side "set roll step range"      2 floats: the step between two
+  //   scans, then as "set roll" "set roll range"           2 floats: from, to; likewise "set pan
+  //   range" and "set tilt range" "set sensitivity"          1 float: higher finds more faces, and
+  //   more false ones "set smoothness"           1 float from 0 to 1: how much a tracker calms its
+  //   landmarks "set quality"              1 float from 0 to 1: how often a tracker looks again
+  //
+  //   for others                 the argument points to       the result is the address of
+  //   "get template id"          nothing                      an int32: the templates' format
+  //   "set pretemplate mode"     a text: "off", "out" (store one in place of a template), "in"
+  //                              (make the template of it) or "restore" (its picture)
+  //   "get number of classes"    nothing                      an int32; 0 without a classifier
+  //   "get class type"           an int32: the class's index  an int32 for `classConfidence`, or 0
+  //   "get class tag"            an int32: the class's index  a text
+  //   "reset"                    nothing: a live check forgets the frames that it has seen
+  //
+  // An address is valid until the module's next call.
   bool canExecute(const char* command) const;
   std::intptr_t execute(const char* command, const void* argument);
 };

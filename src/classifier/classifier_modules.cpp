@@ -98,7 +98,7 @@ void qcl_MultiClassifierModule::inProcess() {
   record_.setConfidence(confidence);
 }
 
-// The value of an earlier face goes, also when this one has none.
+// The value of an earlier face is removed even when this face has none.
 void qcl_MultiClassifierModule::storeClassValue(float value) {
   for (const int32_t id : {int32_t(kpi_CLASS_VALUE), classValueDcrId}) {
     if (id < 0) continue;

@@ -13,7 +13,8 @@ struct qcl_Face {
 };
 
 // The record's own picture and landmarks, shared; when one of them is missing, those of its
-// pre-cue. Fatal without either. The picture is a colour one if that is wished and possible.
+// pre-cue. Fatal without either. The picture is a colour one if the caller asks for it and there is
+// one.
 qcl_Face qcl_getImageAndGraph(const kpi_CommonDCR& record, bool passColorImage);
 
 // Writes the confidence of a qcl_BinClassifier into the record.
@@ -37,7 +38,8 @@ class qcl_BinClassifierModule : public kbs_ObjectImpl<qcl_BinClassifierModule, k
 // Writes what a qcl_MultiClassifier says into the record: the confidence, kpi_CLASS_INFO,
 // kpi_CLASS_TYPE and, where there is one, kpi_CLASS_VALUE.
 //
-// Commands; a number lies in the module until the next command, and is null without a classifier:
+// A number is returned as a pointer into the module, and the next command may overwrite it. Without
+// a classifier that pointer is null. The commands:
 //   "get number of classes"  gives a const int32_t*
 //   "get class tag"          takes a pointer to a class index, gives a const char*
 //   "get class type"         takes the same, gives a const int32_t*

@@ -5,14 +5,13 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x42a000, "qcl_NoClass", "qcl_NoClass", nullptr},
-    {0x42a001, "qcl_BinClassifier", "kbs_Object", nullptr},
-    {0x42a002, "qcl_BinClassifierModule", "kpi_Module", &kbs_create<class qcl_BinClassifierModule>},
-    {0x42a003, "qcl_MultiClassifier", "kbs_Object", nullptr},
-    {0x42a004, "qcl_MultiClassifierModule", "kpi_Module",
-     &kbs_create<class qcl_MultiClassifierModule>},
-    {0x42a005, "qcl_Switch", "kbs_Object", nullptr},
-    {0x42a006, "qcl_BinSwitch", "qcl_Switch", &kbs_create<class qcl_BinSwitch>},
+    KBS_NAME_ROW(0x42a000, qcl_NoClass, qcl_NoClass),
+    KBS_NAME_ROW(0x42a001, qcl_BinClassifier, kbs_Object),
+    KBS_ROW(0x42a002, qcl_BinClassifierModule, kpi_Module),
+    KBS_NAME_ROW(0x42a003, qcl_MultiClassifier, kbs_Object),
+    KBS_ROW(0x42a004, qcl_MultiClassifierModule, kpi_Module),
+    KBS_NAME_ROW(0x42a005, qcl_Switch, kbs_Object),
+    KBS_ROW(0x42a006, qcl_BinSwitch, qcl_Switch),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

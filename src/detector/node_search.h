@@ -1,4 +1,5 @@
-// The frame of the landmark detectors that search each node near the place where it is expected.
+// The common steps of the landmark detectors that search each node near the place where it is
+// expected.
 //
 // The start graph is aligned with a reference graph, and a small work image is cut out of the
 // picture in that frame. The detector then finds its nodes there, and the reference graph follows

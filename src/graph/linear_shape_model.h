@@ -15,7 +15,7 @@ struct kgp_LinearShapeModel {
   static kgp_LinearShapeModel of(const kbs_Object& pcaMap);
 
   // `out` becomes the model's graph in the shape nearest to `in` that the first `dimensions`
-  // deformations can make; with none or fewer that is the mean shape. Nodes that `in` lacks are
-  // interpolated. Both may be one graph. Fatal when the sizes of the parts disagree.
+  // deformations can make; below 1 that is the mean shape. Nodes that `in` lacks are interpolated.
+  // `in` and `out` may be the same graph. Fatal when the sizes of the parts disagree.
   void correct(const kgp_SpatialGraph& in, int32_t dimensions, kgp_SpatialGraph& out) const;
 };

@@ -5,16 +5,16 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x2000, "kgr_NoClass", "kgr_NoClass", nullptr},
-    {0x2001, "kgr_Bitmap", "kgr_NoClass", nullptr},
-    {0x2002, "kgr_Bmp", "kgr_NoClass", nullptr},
-    {0x2003, "kgr_Tiff", "kgr_NoClass", nullptr},
-    {0x2004, "kgr_ImageGear", "kgr_NoClass", nullptr},
-    {0x2005, "kgr_Graphics", "kbs_Object", nullptr},
-    {0x2006, "kgr_LTRasterPro", "kgr_NoClass", nullptr},
-    {0x2007, "kgr_Pgm", "kgr_NoClass", nullptr},
-    {0x2008, "kgr_GDIPlus", "kgr_NoClass", nullptr},
-    {0x2009, "kgr_Ppm", "kgr_NoClass", nullptr},
+    KBS_NAME_ROW(0x2000, kgr_NoClass, kgr_NoClass),
+    KBS_NAME_ROW(0x2001, kgr_Bitmap, kgr_NoClass),
+    KBS_NAME_ROW(0x2002, kgr_Bmp, kgr_NoClass),
+    KBS_NAME_ROW(0x2003, kgr_Tiff, kgr_NoClass),
+    KBS_NAME_ROW(0x2004, kgr_ImageGear, kgr_NoClass),
+    KBS_NAME_ROW(0x2005, kgr_Graphics, kbs_Object),
+    KBS_NAME_ROW(0x2006, kgr_LTRasterPro, kgr_NoClass),
+    KBS_NAME_ROW(0x2007, kgr_Pgm, kgr_NoClass),
+    KBS_NAME_ROW(0x2008, kgr_GDIPlus, kgr_NoClass),
+    KBS_NAME_ROW(0x2009, kgr_Ppm, kgr_NoClass),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

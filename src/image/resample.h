@@ -272,7 +272,7 @@ kts_IntRect kim_scaleSection(const kim_PixelImage<Source>& source, const kts_Int
 inline float kim_wrap(float position, float length) {
   if (position < 0) position = std::fmod(position, length) + length;
   if (position >= length) position = std::fmod(position, length);
-  const bool inside = position >= 0 && position < length;  // false for what is no number
+  const bool inside = position >= 0 && position < length;  // false for NaN
   return inside ? position : 0;
 }
 

@@ -20,7 +20,7 @@ namespace {
 constexpr kpi_SectionType regionSources[] = {kpi_GRAPH_BOUNDING_BOX, kpi_POI_BOUNDING_BOX,
                                              kpi_BOUNDING_BOX, kpi_WHOLE_IMAGE};
 
-// Integers are made of the corners.
+// The corners must fit into int32.
 bool isReasonable(const kts_FloatRect& rect) {
   const auto reasonable = [](float v) { return v >= -1e9f && v <= 1e9f; };
   return reasonable(rect.vecMin.x) && reasonable(rect.vecMin.y) && reasonable(rect.vecMax.x) &&

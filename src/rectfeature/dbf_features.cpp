@@ -31,7 +31,7 @@ struct Band {
   krf_OpenWindows::Verdict judge(float sum) const {
     const bool above = sum > upper;
     const bool below = sum < lower;
-    // Tables instead of branches, since nobody can predict the outcome.
+    // Table look-ups instead of branches, which would often be mispredicted.
     const float edges[] = {lower, upper};
     constexpr float bonuses[] = {-0.5f, 0.5f};
     return {sum, above + below == 0, (sum - edges[above]) + bonuses[above]};

@@ -14,7 +14,8 @@ int32_t borderedSide(int32_t side, int32_t border) {
   return int32_t(result);
 }
 
-// `out` may be `above` itself.
+// One row of the integral image, with the first and the last pixel repeated `border` times. The
+// inner part is summed first and then raised by the left border's sum. `out` may be `above` itself.
 void borderedRow(const uint8_t* pixels, int32_t width, int32_t border, const uint32_t* above,
                  uint32_t* out) {
   const int32_t end = border + width;
@@ -53,6 +54,6 @@ krf_Border krf_borderOf(const kim_ByteImage& image, float fraction) {
   if (!std::isfinite(fraction) || fraction < 0) return {};
   const krf_Border border = {krt_toInt32(float(image.width()) * fraction),
                              krt_toInt32(float(image.height()) * fraction)};
-  krt_require(border.x >= 0 && border.y >= 0);  // Otherwise they didn't fit into int32.
+  krt_require(border.x >= 0 && border.y >= 0);  // A product beyond int32 comes out negative.
   return border;
 }

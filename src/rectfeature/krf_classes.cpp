@@ -5,20 +5,20 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x1f000, "krf_NoClass", "krf_NoClass", nullptr},
-    {0x1f001, "krf_Feature", "kbs_Object", nullptr},
-    {0x1f002, "krf_ScanFeature", "krf_Feature", nullptr},
-    {0x1f003, "krf_CascadeFeature", "krf_ScanFeature", &kbs_create<class krf_CascadeFeature>},
-    {0x1f004, "krf_ScanParam", "kbs_Object", &kbs_create<class krf_ScanParam>},
-    {0x1f005, "krf_LocalCascadeFeature", "krf_Feature", &kbs_create<class krf_LocalCascadeFeature>},
-    {0x1f006, "krf_NoClass", "krf_NoClass", nullptr},
-    {0x1f007, "krf_DbfCentipede", "krf_Feature", &kbs_create<class krf_DbfCentipede>},
-    {0x1f008, "krf_SlantDetector", "krf_Feature", &kbs_create<class krf_SlantDetector>},
-    {0x1f009, "krf_DbfSet", "krf_Feature", &kbs_create<class krf_DbfSet>},
-    {0x1f00a, "krf_LocalFeatureSet", "kbs_Object", &kbs_create<class krf_LocalFeatureSet>},
-    {0x1f00b, "krf_NodeFeature", "krf_Feature", &kbs_create<class krf_NodeFeature>},
-    {0x1f00c, "krf_TreeFeature", "krf_ScanFeature", &kbs_create<class krf_TreeFeature>},
-    {0x1f00d, "krf_LocalTreeFeature", "krf_Feature", &kbs_create<class krf_LocalTreeFeature>},
+    KBS_NAME_ROW(0x1f000, krf_NoClass, krf_NoClass),
+    KBS_NAME_ROW(0x1f001, krf_Feature, kbs_Object),
+    KBS_NAME_ROW(0x1f002, krf_ScanFeature, krf_Feature),
+    KBS_ROW(0x1f003, krf_CascadeFeature, krf_ScanFeature),
+    KBS_ROW(0x1f004, krf_ScanParam, kbs_Object),
+    KBS_ROW(0x1f005, krf_LocalCascadeFeature, krf_Feature),
+    KBS_NAME_ROW(0x1f006, krf_NoClass, krf_NoClass),
+    KBS_ROW(0x1f007, krf_DbfCentipede, krf_Feature),
+    KBS_ROW(0x1f008, krf_SlantDetector, krf_Feature),
+    KBS_ROW(0x1f009, krf_DbfSet, krf_Feature),
+    KBS_ROW(0x1f00a, krf_LocalFeatureSet, kbs_Object),
+    KBS_ROW(0x1f00b, krf_NodeFeature, krf_Feature),
+    KBS_ROW(0x1f00c, krf_TreeFeature, krf_ScanFeature),
+    KBS_ROW(0x1f00d, krf_LocalTreeFeature, krf_Feature),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

@@ -80,7 +80,8 @@ float kpi_RFLandmarker::locate(const krf_LocalFeatureSet& model, const kim_IntIm
   const int32_t count = model.localList.size();
   krt_require(count > 0);
   kge_RBFMap2D warp = warpBetween(model.refGraph(), start);
-  const float scale = std::sqrt(std::fabs(warp.alt().mat.det()));  // A mirrored face has one too.
+  // The determinant is negative for a mirrored face.
+  const float scale = std::sqrt(std::fabs(warp.alt().mat.det()));
 
   kge_Cluster2D inModel, found;
   kbs_FloatArr scores(count);

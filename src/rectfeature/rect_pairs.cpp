@@ -12,15 +12,14 @@
 
 namespace {
 
-// Models may hold any number, so this wraps around.
+// A damaged model may hold any number, so the difference wraps around instead of overflowing.
 int32_t reflected(int32_t coordinate, int32_t side) {
   return int32_t(uint32_t(side) - 1 - uint32_t(coordinate));
 }
 
-// A rectangle that ends one past the patch has a -1 when it is mirrored. Taken as unsigned, that
-// becomes too large to round and so ends as 0, which models rely on.
+// A rectangle that ends one past the patch starts at -1 when it is mirrored. That counts as 0.
 int32_t scaledCoordinate(int32_t coordinate, float scale) {
-  return int16_t(krt_roundToInt32(float(uint32_t(coordinate)) * scale));
+  return int16_t(krt_roundToInt32(float(std::max(coordinate, 0)) * scale));
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ struct Scales {
 
   float after(float scale) const {
     const float next = scale * factor;
-    krt_require(next > scale);  // The smallest floats don't grow by a factor close to 1.
+    krt_require(next > scale);  // A denormal scale may be rounded back to itself.
     return next;
   }
 };
@@ -109,8 +109,9 @@ class WindowScan {
 
   template <class Visit>
   void scoreGrid(const krf_CornerGrid& grid, float scale, int32_t mirrorMode, Visit visit) const {
-    const auto form = results_.modes ? std::optional(mirrorMode) : std::nullopt;
-    krf_scoreGrid(integral_, feature_, grid, scale, form, [&](int32_t x, int32_t y, float score) {
+    // The plain scan also serves features that can't be evaluated in a mirror mode.
+    const auto mode = results_.modes ? std::optional(mirrorMode) : std::nullopt;
+    krf_scoreGrid(integral_, feature_, grid, scale, mode, [&](int32_t x, int32_t y, float score) {
       visit(Window{x, y, scale, mirrorMode, score});
     });
   }

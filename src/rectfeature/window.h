@@ -8,7 +8,7 @@
 #include "rectfeature/feature.h"
 #include "tensor/float3d_vec.h"
 
-// Beyond this no length fits into an image, and up to it two lengths can be added in 32 bits.
+// False for NaN and for lengths that fit no image. Two that pass can be added in 32 bits.
 inline bool krf_isPixelLength(float length) { return length >= -1e9f && length <= 1e9f; }
 
 struct krf_WindowSize {

@@ -62,7 +62,7 @@ bool kts_FloatPolygon::inside(float x, float y) const {
 void kts_FloatPolygon::crossings(float y, krt_TmplArr<float>& x) const {
   x.setSize(0);
   forEachCrossing(*this, y, [&](float crossing) {
-    x.append(std::isnan(crossing) ? -HUGE_VALF : crossing);  // no number is less than anything
+    x.append(std::isnan(crossing) ? -HUGE_VALF : crossing);  // NaN sorts first
   });
 }
 

@@ -7,6 +7,7 @@
 #include "patchfeature/landmark/eigen_shape_map.h"
 #include "planted.h"
 #include "support/expect_fatal.h"
+#include "support/found_faces.h"
 #include "support/make_vec.h"
 
 namespace {
@@ -30,8 +31,9 @@ const std::string contrast = "compact features =           false\nmin contrast =
 const std::string pose = "ref pose =                   ( 0, 20, 0 )\n";
 
 std::string detector(int32_t count = 4, const std::string& nodes = upperNodes + lowerNodes) {
-  return head("1.03", count) + "shape map =         kbs_ObjectRef to NULL \nnodes =             " +
-         std::to_string(count) + "\n" + nodes + flags + contrast + pose;
+  return head("1.03", count) +
+         "shape map =         kbs_ObjectRef to NULL \nnodes = " + std::to_string(count) + "\n" +
+         nodes + flags + contrast + pose;
 }
 
 kgp_SpatialGraph startGraph(float scale = 1) {
@@ -61,6 +63,41 @@ TEST(PatchLocalDetector, MovesEachNodeOntoItsPatternAtTwoSizes) {
     EXPECT_EQ(written(model).find("qpf_RectFeature") == std::string::npos, model.compactFeatures);
     EXPECT_EQ(model.locate(flatPicture(130, 130), graph, graph), 0);
   }
+}
+
+// The application knows roughly where the two upper nodes are. The search adds the other two.
+qmx_DCR landmarksFor(const std::string& detectorText, const kim_ByteImage& picture, float scale) {
+  qmx_GeneralModule landmarker;
+  readModelText(landmarker, "qfr_QdeLandmarker 1.00 detector = " + detectorText +
+                                " front graph = " + written(makeGraph(corners)));
+  qmx_DCR record = recordWith(picture);
+  constexpr float unknown = 1e11f;
+  record.setFaceCoordinates(30 * scale, 30 * scale, 90 * scale, 30 * scale, unknown, unknown);
+  return (record >> landmarker).out();
+}
+
+TEST(PatchLocalDetector, ServesAnApplicationInALandmarker) {
+  const std::vector<PlacedNode> planted = {{0, 33, 28}, {1, 87, 31}, {2, 30, 94}, {3, 92, 90}};
+  // Old files give the detector in parts, which are merged.
+  const std::string inParts =
+      arrayOf({arrayOf({detector(2, upperNodes), detector(2, lowerNodes)})});
+  for (const std::string& text : {detector(), inParts})
+    for (const float scale : {1.0f, 2.0f}) {
+      const qmx_DCR result = landmarksFor(text, pictureOf(planted, int32_t(scale)), scale);
+      EXPECT_GT(result.confidence(), 0.9f);
+      for (const PlacedNode& node : planted)
+        EXPECT_TRUE(nodeLiesAt(result, node.id, node.x * scale, node.y * scale, 0.8f * scale));
+    }
+
+  for (const int32_t side : {1, 20, 130})
+    EXPECT_EQ(landmarksFor(detector(), flatPicture(side, side), 1).confidence(), 0) << side;
+
+  const std::string broken[] = {
+      replaced(detector(3), "nodes = 3", "nodes = 4"),
+      replaced(detector(), patternFeature(), "NULL"),
+      replaced(detector(), "kbs_ObjectRef to NULL", patternFeature()),
+  };
+  for (const std::string& text : broken) EXPECT_FATAL(landmarksFor(text, pictureOf(planted), 1));
 }
 
 TEST(PatchLocalDetector, ANodeThatIsNotFoundFollowsTheOthersOrStays) {

@@ -212,8 +212,8 @@ TEST(PyramidSatDetector, FindsEachSideOfAFamilyWithItsPoseAndGraph) {
     ASSERT_EQ(finder.poseCount(), 2);
     ASSERT_TRUE(finder.setRollRange(-90, 180));
     qde_DetInfoArr found;
-    finder.detectPose(1, picture, {},
-                      found);  // makes turned copies before the graphs are collected
+    // This makes turned copies before the graphs are collected.
+    finder.detectPose(1, picture, {}, found);
     kbs_ObjectList graphs;
     for (int32_t pose = 0; pose < 2; ++pose) finder.collectPoseGraphs(pose, graphs);
 
@@ -235,6 +235,20 @@ TEST(PyramidSatDetector, FindsEachSideOfAFamilyWithItsPoseAndGraph) {
     EXPECT_LT(found[0].act, 0);
     EXPECT_FATAL(finder.detectPose(2, picture, {}, found));
   }
+}
+
+TEST(PyramidSatDetector, PassesOverARollStepWithoutMainFeatures) {
+  const std::string emptyStep =
+      " qpf_PyramidSatFeature 1.01 pre scan stride = 1 pre scan activity = 0 pre feature ref = NULL"
+      " main feature ref = kbs_ObjectArr size = 0 main pose list = kts_Float3DVecArr size = 0 ( )"
+      " main graph list = kbs_ObjectList end_of_list";
+  const std::string endOfSteps = " end_of_list roll estimator";
+  const kbs_ObjectRef model =
+      readObject(replaced(poseDetector(false), endOfSteps, emptyStep + endOfSteps));
+  auto& finder = model.as<qpf_PyramidSatDetector>();
+  ASSERT_TRUE(finder.setRollRange(0, 45));
+  qde_DetInfoArr found;
+  EXPECT_EQ(finder.detectPose(0, twoSizes(), {}, found), 2);
 }
 
 TEST(PyramidSatDetector, ScansWithTheFeatureThatItWasAssigned) {

@@ -34,24 +34,26 @@ kgp_SpatialGraph turnedFace(const kts_Float3DVec& angles) {
   return graph;
 }
 
-void expectAngles(kpi_PoseEst& module, const kgp_SpatialGraph& graph,
-                  const kts_Float3DVec& angles) {
-  const qmx_DCR result(module.in(recordWith(graph)).out());
-  const kts_Float3DMat& pose = graphOf(result.dcr()).principalMat;
-  const kts_Float3DVec found = qde_anglesFromRotation(pose, qde_PAN_FIRST);
+void expectAngles(qmx_Module& module, const kgp_SpatialGraph& graph, const kts_Float3DVec& angles) {
+  const qmx_DCR result = (qmx_DCR(recordWith(graph)) >> module).out();
+  kts_Float3DVec found;
+  ASSERT_TRUE(result.getPoseAngles(&found.x, &found.y, &found.z));
   EXPECT_LT((found - angles).norm(), 0.1) << found.x << " " << found.y << " " << found.z;
-  EXPECT_NEAR(std::cbrt(pose.det()), 20, 0.05);
+  EXPECT_NEAR(std::cbrt(graphOf(result.dcr()).principalMat.det()), 20, 0.05);
 }
 
 TEST(PoseEst, GivesBackTheAnglesOfATurnedFace) {
-  for (kpi_PoseEst module : {poseEst(true, 0), poseEst(true, 0.5f), poseEst(false, 0)})
+  for (const kpi_PoseEst& estimator : {poseEst(true, 0), poseEst(true, 0.5f), poseEst(false, 0)}) {
+    qmx_GeneralModule module = asModel(estimator);
     for (const kts_Float3DVec angles : {kts_Float3DVec(10, -25, 5), {-20, 15, -40}, {0, 30, 0}})
       expectAngles(module, turnedFace(angles), angles);
+  }
 }
 
 TEST(PoseEst, TrianglesIgnoreAStrayLandmarkAndMatchEachGraphAnew) {
-  kpi_PoseEst module = poseEst(true, 0);
-  module.evaluationGroupMask = 0x80000000;
+  kpi_PoseEst estimator = poseEst(true, 0);
+  estimator.evaluationGroupMask = 0x80000000;
+  qmx_GeneralModule module = asModel(estimator);
   kgp_SpatialGraph graph = turnedFace({10, -25, 5});
   graph.node(3).position.x += 500;
   graph.node(3).groupBitField = 1;

@@ -144,9 +144,9 @@ TEST(RectPairs, NeverReadOutsideTheImage) {
   float scores[2];
   EXPECT_FATAL(feature.evaluateRow(ramp(), {xs, 6, 1, std::nullopt}, scores));
   // Mirrored, a rectangle that ends one past the patch starts at 0 and not before the image.
-  EXPECT_EQ(
-      fromText<krf_DbfSet>(dbfSet({{12, 0, 24, 9, 0, 0, 9, 9}, {1}})).evaluate(ramp(), 0, 0, 1, 1),
-      1);
+  const auto onePast = fromText<krf_DbfSet>(dbfSet({{12, 0, 24, 9, 0, 0, 9, 9}, {1}}));
+  for (const float scale : {1.0f, 0.4f})
+    EXPECT_EQ(onePast.evaluate(ramp(), 0, 0, scale, krf_MIRROR_X), 1) << scale;
 }
 
 TEST(RectPairs, AMirrorModeSeesTheMirroredPictureAsTheTrainedOne) {

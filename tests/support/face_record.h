@@ -3,7 +3,7 @@
 
 #include "graph/master_graph.h"
 #include "image/byte_image.h"
-#include "pipeline/common_dcr.h"
+#include "pipeline/module.h"
 #include "support/faces.h"
 #include "support/make_graph.h"
 #include "support/stream_forms.h"
@@ -28,6 +28,13 @@ inline kpi_CommonDCR recordOf(const kim_Image& image, const kgp_SpatialGraph& gr
   record.setImageId(1);
   record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = graph;
   return record;
+}
+
+// The module as an application gets it: read from the text of a model.
+inline qmx_GeneralModule asModel(const kpi_Module& module) {
+  qmx_GeneralModule model;
+  readModelText(model, written(module));
+  return model;
 }
 
 // The built-in face, whose eyes are 2 apart, after a linear map and a shift.

@@ -35,7 +35,7 @@ template <class L>
 KRT_INLINE uint32_t qfh_differingBits(const uint32_t* a, const uint32_t* b, int32_t words) {
   if (words <= 0) return 0;
   uint32_t sum = 0;
-  if constexpr (KRT_X86 && L::level < krt_SSE42) {  // these have no instruction for it
+  if constexpr (KRT_X86 && L::level < krt_SSE42) {  // no popcnt instruction before SSE4.2
     for (int32_t i = 0; i < words; ++i) sum += qfh_countInBytes(a[i] ^ b[i]) * 0x01010101 >> 24;
   } else {
     const auto inTwoWords = [=](int32_t i) KRT_INLINE_LAMBDA {

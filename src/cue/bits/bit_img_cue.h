@@ -16,7 +16,7 @@ class qfh_BitImgCue : public kbs_ObjectImpl<qfh_BitImgCue, kvc_Cue> {
   kim_IntImage image;      // 32 pixels in a word, the leftmost in the lowest bit
   kbs_ObjectRef refGraph;  // optional: the landmarks in this image, a kgp_SpatialGraph
 
-  // Holds each pixel against the mean of the square of side 2 * radius + 1 around it, which counts
+  // Compares each pixel with the mean of the square of side 2 * radius + 1 around it, which counts
   // as black where it leaves the picture. A negative radius is fatal.
   void binarize(const kim_ByteImage& grey, int32_t radius);
 

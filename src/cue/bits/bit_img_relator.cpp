@@ -81,6 +81,7 @@ float qfh_BitImgRigid32Relator::oneWay(const qfh_BitImgCue& a, const qfh_BitImgC
   krt_require(a.image.size() == b.image.size());
   krt_require(xb >= 1 && cols >= 1 && int64_t(xb) + cols + 1 <= a.image.width());
   krt_require(yb >= 1 && rows >= 1 && (int64_t(yb) + rows + 1) * side <= a.image.height());
+  // Only the word counts of the two images have to agree; b is read with the row length of a.
   const qfh_BitRows searched = {b.rows().words, a.image.width(), a.image.height()};
 
   groups_->displacements.setSize(rows * cols);

@@ -47,7 +47,7 @@ class qfh_BitImgRigid32Relator : public kbs_ObjectImpl<qfh_BitImgRigid32Relator,
   int32_t yb = 0;
   int32_t cols = 0;
   int32_t rows = 0;
-  int32_t maxDev = 0;      // as above
+  int32_t maxDev = 0;      // blocks move alike when they differ by fewer pixels than this
   bool symmetric = false;  // takes the mean of both directions
 
   float relate(const kvc_Cue& a, const kvc_Cue& b) const override;

@@ -15,6 +15,13 @@ KBS_CLASS(qfh_BitVecArrCueRelator, kvc_Relator);
 
 namespace {
 
+enum HeaderWord : int32_t {
+  SIZE_WORD = 3,
+  SUB_SIZE_WORD = 4,
+  BLOCK_SIZE_WORD = 5,
+  FERMI_CENTER_WORD = 6,
+  FERMI_FACTOR_WORD = 7,
+};
 constexpr int32_t headerWords = 8;
 constexpr float fermiUnit = 0x1p-16f;
 constexpr float weightUnit = 0x1p-30f;
@@ -135,7 +142,8 @@ float qfh_BitVecArrCueRelator::relateMem(const uint32_t* aForm, int32_t aWords,
   const kvc_TemplateReader a(aForm, aWords, headerWords + 1), b(bForm, bWords, headerWords + 1);
   krt_require(a.classId() == qfh_BitVecArrCue::descriptor().id &&
               std::memcmp(aForm, bForm, headerWords * sizeof(uint32_t)) == 0);
-  const Layout layout = {int32_t(a[3]), int32_t(a[4]), int32_t(a[5])};
+  const Layout layout = {int32_t(a[SIZE_WORD]), int32_t(a[SUB_SIZE_WORD]),
+                         int32_t(a[BLOCK_SIZE_WORD])};
   layout.requireValid();
 
   float sum = 0;
@@ -145,7 +153,9 @@ float qfh_BitVecArrCueRelator::relateMem(const uint32_t* aForm, int32_t aWords,
     const int32_t dataStart = headerWords + layout.vectors;
     sum = weightedSimilarity(layout, weights, a.from(dataStart), b.from(dataStart)) * weightUnit;
   }
-  return kvc_logistic((sum - float(a[6]) * fermiUnit) * (float(a[7]) * fermiUnit));
+  const float center = float(a[FERMI_CENTER_WORD]) * fermiUnit;
+  const float factor = float(a[FERMI_FACTOR_WORD]) * fermiUnit;
+  return kvc_logistic((sum - center) * factor);
 }
 
 void qfh_BitVecArrCueRelator::fields(kbs_FieldIo& io) { io.bareVersion(100); }

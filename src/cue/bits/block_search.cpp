@@ -20,7 +20,7 @@ constexpr int32_t stripWords = stripPlaces + 32;
 template <int32_t side>
 constexpr int32_t rowsPerWord = 32 / side;
 
-// The 32 pixels from bit `shift` of the left word on.
+// The 32 pixels from bit `shift` of the left word on. Two shifts avoid an undefined shift by 32.
 KRT_INLINE uint32_t pixelsFrom(uint32_t left, uint32_t right, int32_t shift) {
   return left >> shift | right << 1 << (31 - shift);
 }
@@ -43,8 +43,8 @@ class Distances {
   KRT_INLINE static Bits of(const uint32_t* block, const uint32_t* strip) {
     Bits digits[digitCount] = {};
     const Bits top = add<digitCount>(block, strip, digits);
-    // A byte stands for at most 8 * 32 bits, which is one too many for a byte: so the top digit
-    // joins the others only in the halves of the word.
+    // With the top digit the count in a byte could reach 8 * 32 and overflow, so that digit is
+    // added only after the counts have been widened to 16 bits.
     Bits bytes = {};
     for (int32_t i = digitCount - 1; i >= 0; --i) bytes += bytes + qfh_countInBytes(digits[i]);
     const Bits halves = sumsOfHalves(bytes) + (sumsOfHalves(qfh_countInBytes(top)) << digitCount);
@@ -86,7 +86,8 @@ KRT_INLINE StripMatch bestInStrip(const uint32_t* block, const uint32_t* strip, 
   using Ints = typename L::Ints;
   Ints offsets = {};
   for (int32_t lane = 0; lane < L::count; ++lane) offsets[lane] = lane;
-  Ints best = Ints{} + INT32_MAX;  // the distance, and below it the offset
+  // A key has the distance in its high half and the offset in its low half, which breaks ties.
+  Ints best = Ints{} + INT32_MAX;
   for (int32_t at = 0; at < places; at += L::count, offsets += L::count) {
     const Ints keys = Ints(Distances<L, side>::of(block, strip + at)) << 16 | offsets;
     const Ints better = (offsets < places) & (keys < best);

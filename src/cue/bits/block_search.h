@@ -12,7 +12,7 @@ struct qfh_BitRows {
   int32_t height;
 
   int64_t paddedWidth() const { return int64_t(wordsPerRow) * 32; }
-  // 0 to the right of the last column.
+  // Columns to the right of the last one read as 0.
   uint32_t word(int64_t column, int32_t y) const {
     return column < wordsPerRow ? words[int64_t(y) * wordsPerRow + column] : 0;
   }
@@ -37,7 +37,7 @@ struct qfh_BlockMatch {
 // The side is 32 or 16. A block of 32 has one word for each row. One of 16 has two rows in each of
 // its 8 words, the upper row in the low half.
 template <int32_t side>
-inline constexpr int32_t qfh_blockWords = side* side / 32;
+inline constexpr int32_t qfh_blockWords = (side * side) / 32;
 
 // Fatal unless the block lies inside the rows.
 template <int32_t side>

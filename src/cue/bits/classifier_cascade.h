@@ -9,8 +9,8 @@
 
 class qfh_ClassifierCascade : public kbs_ObjectImpl<qfh_ClassifierCascade, kts_ScalarMap> {
  public:
-  kbs_ObjectArr
-      stages;  // each a kts_ScalarMap, or a kts_FloatVec of weights for the first elements
+  // Each is a kts_ScalarMap, or a kts_FloatVec of weights for the leading elements of the vector.
+  kbs_ObjectArr stages;
   kbs_FloatArr upperThresholds;  // one for each stage
   kbs_FloatArr lowerThresholds;
 

@@ -5,7 +5,7 @@
 #include <cfloat>
 #include <cstdint>
 
-inline int32_t qfr_firstLargest(const float* values, int32_t n) {  // n when there is no number
+inline int32_t qfr_firstLargest(const float* values, int32_t n) {  // n when all are NaN
   constexpr int32_t lanes = 32;
   float largest[lanes];
   std::fill_n(largest, lanes, -FLT_MAX);

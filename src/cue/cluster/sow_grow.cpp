@@ -20,7 +20,7 @@ struct Task {
         stamps(stampsA),
         cues(cueArr),
         relator(relatorA),
-        threshold(thresholdA >= 0 ? thresholdA : settings.simThr) {  // also in place of no number
+        threshold(thresholdA >= 0 ? thresholdA : settings.simThr) {  // NaN takes the setting too
     krt_require(labels.size() >= cues.size());
     for (int32_t i = 0; i < cues.size(); ++i) (labels[i] < 0 ? unlabelled : labelled).append(i);
   }

@@ -26,10 +26,10 @@ int32_t qfr_FusedCue::memWrite(uint32_t* buffer, int32_t maxWords) const {
   std::fill_n(buffer, words, 0);
   buffer[0] = uint32_t(words) * 4;
   buffer[1] = descriptor().id;
-  buffer[3] = uint32_t(partCount());
+  buffer[partCountWord] = uint32_t(partCount());
   int32_t at = headerWords;
   for (int32_t i = 0; i < partCount(); ++i) at += part(i).memWrite(buffer + at, maxWords - at);
-  kvc_sealTemplate(buffer, words, 4);
+  kvc_sealTemplate(buffer, words, checkWord);
   return words;
 }
 

@@ -8,6 +8,8 @@
 
 class qfr_FusedCue : public kbs_ObjectImpl<qfr_FusedCue, kvc_Cue> {
  public:
+  static constexpr int32_t partCountWord = 3;
+  static constexpr int32_t checkWord = 4;
   static constexpr int32_t headerWords = 5;
 
   kbs_ObjectArr cueArr;  // the parts, of kvc_Cue

@@ -39,7 +39,9 @@ class qfr_FusedRelator::TemplateParts {
         b_(b, bWords, qfr_FusedCue::headerWords),
         count_(owner.weightArr.size()) {
     krt_require(a_.classId() == qfr_FusedCue::descriptor().id && b_.classId() == a_.classId());
-    krt_require(a[3] == uint32_t(count_) && b[3] == a[3] && count_ <= owner.relatorArr.size());
+    krt_require(a_[qfr_FusedCue::partCountWord] == uint32_t(count_) &&
+                b_[qfr_FusedCue::partCountWord] == uint32_t(count_));
+    krt_require(count_ <= owner.relatorArr.size());
   }
 
   int32_t count() const { return count_; }
@@ -102,7 +104,7 @@ void qfr_FusedRelator::clear() {
   weightArr.clear();
 }
 
-// For one version this relator could cluster, too.
+// Version 1.02 also held settings for clustering. They are read and dropped.
 static void skipClusterSettings(kbs_FieldIo& io) {
   float threshold = 0;
   int32_t cap = 0;

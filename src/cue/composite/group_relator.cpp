@@ -36,7 +36,7 @@ float rootMeanSquare(const kbs_FloatArr& scores) {
 }
 
 float rootMeanCube(const kbs_FloatArr& scores) {
-  constexpr double aboutAThird = 0.3333;  // thresholds were trained with just this exponent
+  constexpr double aboutAThird = 0.3333;  // exactly 1/3 would change the scores
   float sum = 0;
   for (const float score : scores) sum = float(sum + std::pow(double(score), 3.0));
   return sum > 0 ? float(std::pow(double(sum / float(scores.size())), aboutAThird)) : 0;

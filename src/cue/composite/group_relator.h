@@ -7,9 +7,9 @@
 #include "kernel/basic/object_ref.h"
 
 enum qfr_GroupSimType : int32_t {
-  qfr_GS_AVG = 0,  // never below 0, as the next two
+  qfr_GS_AVG = 0,  // average; 0 when the sum is negative
   qfr_GS_RMS = 1,  // root mean square
-  qfr_GS_RMC = 2,  // root mean cube
+  qfr_GS_RMC = 2,  // root mean cube; 0 when the sum of the cubes is negative
   qfr_GS_MAX = 3,
   qfr_GS_MED = 4,  // of an even number of scores the upper middle one
 };

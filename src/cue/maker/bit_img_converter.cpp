@@ -17,7 +17,8 @@ void qfh_BitImgConverter::inProcess() {
   kpi_storeTemplate(record_, record_.imageId(), cue);
 }
 
-// The frame keeps its place and its size.
+// Gives the frame the shape of the face. The landmarks are aligned with the frame first, so that it
+// keeps its place and its size.
 void qfh_BitImgConverter::bendFrameTo(const kgp_SpatialGraph& landmarks) {
   kgp_SpatialGraph& frame = work_->face.frame;
   kgp_SpatialGraph& aligned = work_->alignedLandmarks;

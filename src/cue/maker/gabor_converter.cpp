@@ -9,7 +9,7 @@
 
 KBS_CLASS(qfr_Converter, qfr_TemplateMaker);
 
-// Those of all jets, one jet after another.
+// The coefficients of all jets, one jet after another.
 static std::span<const kbs_AbsPhase> coefficients(const kgc_APhHomCueArr& jets) {
   if (jets.size() == 0) return {};
   return {jets.row(0), size_t(jets.size()) * size_t(jets.cueLength())};
@@ -77,7 +77,8 @@ krt_TmplPtr<kvc_Cue> qfr_Converter::magnitudeCue(const kts_FloatVec& projected) 
   vec.append(projected);
   vec.normalize();
   if (!cueMapperRef) {
-    vec.normalize();  // again: it changes the last bits, which stored templates have
+    // A second pass can change the last bits, and stored templates were made with it.
+    vec.normalize();
     return cue;
   }
 

@@ -23,13 +23,13 @@ class qfr_Converter : public kbs_ObjectImpl<qfr_Converter, qfr_TemplateMaker> {
   bool createCplFloatCue = false;  // a vector of the real and imaginary parts
 
   kbs_ObjectRef imageProjectorRef;  // optional: a qfs_ImageProjector, or a collection of them
-  int32_t ipjSubDim = -1;           // leading features of theirs that are kept; -1: all
+  int32_t ipjSubDim = -1;           // leading projector features that are kept; -1: all
 
   // Optional, for the magnitudes (cue_mapper.h). Without it the next three settings have no effect
   // on the template.
   kbs_ObjectRef cueMapperRef;
   int32_t subSpaceDim = -1;  // leading elements of the mapped vector that are kept; -1: all
-  int32_t cueBits = 32;      // of each: 2 to 16 for a kvc_CompactCue, or 32 for a kvc_FloatCue
+  int32_t cueBits = 32;      // per element: 2 to 16 (kvc_CompactCue) or 32 (kvc_FloatCue)
   int32_t cueFormatIdOverlay = 0;
 
   int32_t templateId() const override;  // the overlay with the format bits of the mapper

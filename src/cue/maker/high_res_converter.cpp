@@ -72,16 +72,17 @@ kbs_IntArr qfh_Converter::bestPatches(int32_t count) const {
   return patches;
 }
 
-// The limits are compared as frequencies; qfr_FrequencyBand compares radii and rounds otherwise.
+// qfr_FrequencyBand cannot serve here: it compares radii instead of frequencies, which rounds
+// differently for cells on the edge of the band.
 void qfh_Converter::takeBand(const kim_FloatImage& spectrum, int32_t patch,
                              kts_FloatVec& vec) const {
   const float lowest = valueFor(patch, fMin);
   const float limit = valueFor(patch, fMax, 2 * std::numbers::pi_v<float>);
-  const float perCell = 1 / float(frame.patchWidth / 2);
+  const float inverseHalfWidth = 1 / float(frame.patchWidth / 2);
   vec.setSize(spectrum.size() / 2);
   int32_t count = 0;
   qfr_forEachFrequency(spectrum, [&](float radius, float magnitude) {
-    const float frequency = float(radius * perCell * std::numbers::pi);
+    const float frequency = float(radius * inverseHalfWidth * std::numbers::pi);
     if (frequency >= lowest && frequency < limit) vec[count++] = radius * magnitude;
   });
   vec.resize(count);

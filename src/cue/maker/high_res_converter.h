@@ -15,10 +15,9 @@ class qfh_Converter : public kbs_ObjectImpl<qfh_Converter, kpi_Module> {
   // The patch width is a power of two from 8 on.
   qfh_PatchFrame frame = {.refGraph = {}, .patchBit = 0, .warpImage = true};
 
-  // Each of these is empty, a kbs_FloatObj for all patches, or a kbs_FloatArr with a value for
-  // each.
-  kbs_ObjectRef fMin;        // the band, in radians per pixel; empty: 0
-  kbs_ObjectRef fMax;        // just above it; empty: 2 pi
+  // Each is empty, one kbs_FloatObj for all patches, or a kbs_FloatArr with a value per patch.
+  kbs_ObjectRef fMin;        // lower limit of the band, in radians per pixel; empty: 0
+  kbs_ObjectRef fMax;        // upper limit, exclusive; empty: 2 pi
   kbs_ObjectRef errorRates;  // the equal error rate of the patch alone; empty: all weigh the same
   kbs_ObjectRef thresholds;  // only carried into the cue; empty: 0
 
@@ -30,7 +29,7 @@ class qfh_Converter : public kbs_ObjectImpl<qfh_Converter, kpi_Module> {
   kbs_ObjectRef uniMap;   // optional: a kts_VectorMap for all patches
   kbs_ObjectRef vectorMapArr;  // optional: a kbs_ObjectArr with one for each
   int32_t subDim = -1;         // leading elements that are kept; -1: all
-  int32_t cueBits = 0;         // of each: 1 for a qfh_BitCue, 2 to 16, or 32 for floats
+  int32_t cueBits = 0;         // per element: 1 for a qfh_BitCue, 2 to 16, or 32 for floats
 
   int32_t cueFormatId = 0;
   float fermiCenter = 0.5f;
@@ -44,7 +43,7 @@ class qfh_Converter : public kbs_ObjectImpl<qfh_Converter, kpi_Module> {
   void inProcess() override;
 
  private:
-  // Patches go by their place among the patch nodes.
+  // A patch is identified by its index among the patch nodes.
   kbs_IntArr bestPatches(int32_t count) const;
   void takeBand(const kim_FloatImage& spectrum, int32_t patch, kts_FloatVec& vec) const;
   void mapVector(int32_t patch, kts_FloatVec& vec) const;

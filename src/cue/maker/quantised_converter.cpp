@@ -99,7 +99,8 @@ kpi_CommonDCR qqc_Converter::faceFromPreCue() const {
   preCue.image(face.make<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE));
   if (preCue.hasColor()) preCue.uvImage(face.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE));
   preCue.graph(face.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));
-  // The landmarks of another maker are refined, by a module that takes unapproved records too.
+  // Landmarks that another maker has stored are refined. The new record isn't approved, so a
+  // landmarker that processes approved records only leaves them as they are.
   if (preCue.id() != cueFormatId) kpi_runOptionalModule(lmRef, face);
   return face;
 }

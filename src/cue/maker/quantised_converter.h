@@ -7,12 +7,12 @@
 class kgp_SpatialGraph;
 class qqc_Cue;
 
-// Model files store the numbers; any other counts as the first.
+// Model files store the numbers. An unknown number acts as qqc_PRE_CUE_OFF.
 enum qqc_PreCueMode : int32_t {
   qqc_PRE_CUE_OFF = 0,      // a template, from the pre-template only when there is no picture
   qqc_PRE_CUE_OUT = 1,      // a pre-template in place of the template
   qqc_PRE_CUE_IN = 2,       // a template from the pre-template
-  qqc_PRE_CUE_RESTORE = 3,  // the picture and the landmarks of the pre-template, in place of it
+  qqc_PRE_CUE_RESTORE = 3,  // unpacks the pre-template into a picture and landmarks
 };
 
 class qqc_Converter : public kbs_ObjectImpl<qqc_Converter, kpi_Module> {

@@ -5,23 +5,21 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x423000, "qqc_NoClass", "qqc_NoClass", nullptr},
-    {0x423001, "qqc_Converter", "kpi_Module", &kbs_create<class qqc_Converter>},
-    {0x423002, "qqc_Cue", "kvc_Cue", &kbs_create<class qqc_Cue>},
-    {0x423003, "qqc_Relator", "kvc_Relator", &kbs_create<class qqc_Relator>},
-    {0x423004, "qqc_Quantizer", "kbs_Object", &kbs_create<class qqc_Quantizer>},
-    {0x423005, "qqc_VecMapArrChnVecMap", "kts_VectorMap",
-     &kbs_create<class qqc_VecMapArrChnVecMap>},
-    {0x423006, "qqc_VecMapPrlArrVecMap", "kts_VectorMap",
-     &kbs_create<class qqc_VecMapPrlArrVecMap>},
-    {0x423007, "qqc_SubVecMap", "kts_VectorMap", &kbs_create<class qqc_SubVecMap>},
-    {0x423008, "qqc_PrjVecMap", "kts_VectorMap", &kbs_create<class qqc_PrjVecMap>},
-    {0x423009, "qqc_L2NormVecMap", "kts_VectorMap", &kbs_create<class qqc_L2NormVecMap>},
-    {0x42300a, "qqc_PairAvgVecMap", "kts_VectorMap", &kbs_create<class qqc_PairAvgVecMap>},
-    {0x42300b, "qqc_AddVecMap", "kts_VectorMap", &kbs_create<class qqc_AddVecMap>},
-    {0x42300c, "qqc_ScaleVecMap", "kts_VectorMap", &kbs_create<class qqc_ScaleVecMap>},
-    {0x42300d, "qqc_IdentityVecMap", "kts_VectorMap", &kbs_create<class qqc_IdentityVecMap>},
-    {0x42300e, "qqc_Fd2AbsVecMap", "kts_VectorMap", &kbs_create<class qqc_Fd2AbsVecMap>},
+    KBS_NAME_ROW(0x423000, qqc_NoClass, qqc_NoClass),
+    KBS_ROW(0x423001, qqc_Converter, kpi_Module),
+    KBS_ROW(0x423002, qqc_Cue, kvc_Cue),
+    KBS_ROW(0x423003, qqc_Relator, kvc_Relator),
+    KBS_ROW(0x423004, qqc_Quantizer, kbs_Object),
+    KBS_ROW(0x423005, qqc_VecMapArrChnVecMap, kts_VectorMap),
+    KBS_ROW(0x423006, qqc_VecMapPrlArrVecMap, kts_VectorMap),
+    KBS_ROW(0x423007, qqc_SubVecMap, kts_VectorMap),
+    KBS_ROW(0x423008, qqc_PrjVecMap, kts_VectorMap),
+    KBS_ROW(0x423009, qqc_L2NormVecMap, kts_VectorMap),
+    KBS_ROW(0x42300a, qqc_PairAvgVecMap, kts_VectorMap),
+    KBS_ROW(0x42300b, qqc_AddVecMap, kts_VectorMap),
+    KBS_ROW(0x42300c, qqc_ScaleVecMap, kts_VectorMap),
+    KBS_ROW(0x42300d, qqc_IdentityVecMap, kts_VectorMap),
+    KBS_ROW(0x42300e, qqc_Fd2AbsVecMap, kts_VectorMap),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

@@ -5,8 +5,8 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x426000, "qcs_NoClass", "qcs_NoClass", nullptr},
-    {0x426001, "qcs_Exhaustive", "kvc_Searcher", &kbs_create<class qcs_Exhaustive>},
+    KBS_NAME_ROW(0x426000, qcs_NoClass, qcs_NoClass),
+    KBS_ROW(0x426001, qcs_Exhaustive, kvc_Searcher),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

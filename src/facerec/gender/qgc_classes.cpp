@@ -5,12 +5,12 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x424000, "qgc_NoClass", "qgc_NoClass", nullptr},
-    {0x424001, "qgc_Classifier", "kpi_Module", &kbs_create<class qgc_Classifier>},
-    {0x424002, "qgc_RectGenderFeature", "kbs_Object", &kbs_create<class qgc_RectGenderFeature>},
-    {0x424003, "qgc_GaborGenderFeature", "kbs_Object", &kbs_create<class qgc_GaborGenderFeature>},
-    {0x424004, "qgc_LogLossGaborFeature", "kbs_Object", &kbs_create<class qgc_LogLossGaborFeature>},
-    {0x424005, "qgc_QclClassifier", "kpi_Module", &kbs_create<class qgc_QclClassifier>},
+    KBS_NAME_ROW(0x424000, qgc_NoClass, qgc_NoClass),
+    KBS_ROW(0x424001, qgc_Classifier, kpi_Module),
+    KBS_ROW(0x424002, qgc_RectGenderFeature, kbs_Object),
+    KBS_ROW(0x424003, qgc_GaborGenderFeature, kbs_Object),
+    KBS_ROW(0x424004, qgc_LogLossGaborFeature, kbs_Object),
+    KBS_ROW(0x424005, qgc_QclClassifier, kpi_Module),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

@@ -1,5 +1,6 @@
 // Measures how good the picture of a face is: its grey levels, its contrast at some landmarks, its
 // sharpness, and whether it is overexposed. The record stays as it is; ask the module.
+// The face is what its landmarks enclose, so two eyes alone are not enough.
 #pragma once
 
 #include "facerec/quality/quality_measures.h"
@@ -33,7 +34,8 @@ class qfr_QualityFilter : public kbs_ObjectImpl<qfr_QualityFilter, kpi_Module> {
   // Of the work image. They aren't finite for a face of one grey level, or without feature nodes.
   float featureMean() const { return results_->featureMean; }
   float featureVariance() const { return results_->featureVariance; }  // over rangeBits squared
-  float frequencyRatio() const { return results_->frequencyRatio; }
+  float frequencyRatio() const { return results_->frequencyRatio; }    // higher for a sharp face
+  // Blur lowers the contrast too, so this value may rise with it.
   float qualityValue() const { return float(double(frequencyRatio()) * 100 / featureVariance()); }
 
   int32_t saturatedPixelCount() const { return results_->saturatedPixelCount; }

@@ -17,7 +17,7 @@ class qtr_GaborFlow : public kbs_ObjectImpl<qtr_GaborFlow, qtr_Flow> {
   int32_t workWidth = 0;       // 1 to 2048
   int32_t yOffs = 0;           // how far the face's centre lies below the window's
   kge_Cluster2D initCluster;   // where the jets are taken
-  int32_t dispIterations = 0;  // estimates of the displacement, for each point and frame
+  int32_t dispIterations = 0;  // displacement estimates per point and frame, at most 1000
   float simThr = 0;            // a point that is less similar just moves with the others
   float confOffset = 0;
   kts_AltType trackType = kts_RIGID;  // how the window may move

@@ -5,15 +5,13 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x42b000, "qpt_NoClass", "qpt_NoClass", nullptr},
-    {0x42b001, "qpt_SclPreCue", "kvc_PreCue", &kbs_create<class qpt_SclPreCue>},
-    {0x42b002, "qpt_SclPreCueCreator", "kvc_PreCueCreator",
-     &kbs_create<class qpt_SclPreCueCreator>},
-    {0x42b003, "qpt_JpvParam", "kbs_Object", &kbs_create<class qpt_JpvParam>},
-    {0x42b004, "qpt_Jpv", "kbs_Object", &kbs_create<class qpt_Jpv>},
-    {0x42b005, "qpt_JpvPreCue", "kvc_PreCue", &kbs_create<class qpt_JpvPreCue>},
-    {0x42b006, "qpt_JpvPreCueCreator", "kvc_PreCueCreator",
-     &kbs_create<class qpt_JpvPreCueCreator>},
+    KBS_NAME_ROW(0x42b000, qpt_NoClass, qpt_NoClass),
+    KBS_ROW(0x42b001, qpt_SclPreCue, kvc_PreCue),
+    KBS_ROW(0x42b002, qpt_SclPreCueCreator, kvc_PreCueCreator),
+    KBS_ROW(0x42b003, qpt_JpvParam, kbs_Object),
+    KBS_ROW(0x42b004, qpt_Jpv, kbs_Object),
+    KBS_ROW(0x42b005, qpt_JpvPreCue, kvc_PreCue),
+    KBS_ROW(0x42b006, qpt_JpvPreCueCreator, kvc_PreCueCreator),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

@@ -5,7 +5,7 @@
 #include "kernel/runtime/module_table.h"
 
 static constexpr kbs_ClassRow rows[] = {
-    {0x400000, "qbs_NoClass", "qbs_NoClass", nullptr},
+    KBS_NAME_ROW(0x400000, qbs_NoClass, qbs_NoClass),
 };
 static constinit kbs_ClassId descriptors[std::size(rows)];
 static constinit kbs_ModuleTable table(rows, descriptors);

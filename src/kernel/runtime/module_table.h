@@ -8,9 +8,9 @@
 #include "kernel/runtime/module_registry.h"
 
 // Makes a new T with count 1. KBS_CLASS defines it beside the class, so a table needs no more
-// than a declaration of T. Weak: null while T isn't built into the library.
+// than a declaration of T. A class that is missing fails at the link.
 template <class T>
-[[gnu::weak]] kbs_Object* kbs_create();
+kbs_Object* kbs_create();
 
 struct kbs_ClassRow {
   uint32_t id;
@@ -18,6 +18,12 @@ struct kbs_ClassRow {
   const char* baseName;
   kbs_Object* (*create)();  // null: never created by id
 };
+
+#define KBS_ROW(id, Class, Base) \
+  kbs_ClassRow { id, #Class, #Base, &kbs_create<class Class> }
+// An interface, a plain value or a reserved id: it has a name, but the factory doesn't make it.
+#define KBS_NAME_ROW(id, Class, Base) \
+  kbs_ClassRow { id, #Class, #Base, nullptr }
 
 class kbs_ModuleTable {
  public:

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "kernel/basic/number_arrs.h"
-#include "patchfeature/feature/rect_cascade.h"
+#include "patchfeature/feature/turnable_feature.h"
 
 class kbs_ObjectArr;
 class kbs_ObjectRef;

@@ -8,7 +8,7 @@
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/number_arrs.h"
 #include "kernel/basic/scratch.h"
-#include "patchfeature/feature/rect_cascade.h"
+#include "patchfeature/feature/turnable_feature.h"
 
 class qpf_RectFeature : public kbs_ObjectImpl<qpf_RectFeature, qpf_TurnableFeature> {
  public:

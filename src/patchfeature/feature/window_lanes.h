@@ -10,7 +10,7 @@
 #include <utility>
 
 #include "kernel/runtime/wide.h"
-#include "patchfeature/feature/rect_cascade.h"
+#include "patchfeature/feature/turnable_feature.h"
 
 // The vector whose lane i holds laneValue(i).
 template <class Vector, class LaneValue>
@@ -112,7 +112,7 @@ class qpf_Survivors {
   }
 
  private:
-  // Both in the list and in the picture.
+  // Whether a register full of windows follow each other both in the list and in the picture.
   KRT_INLINE bool areNeighbours(int32_t first) const {
     const int32_t last = first + L::count - 1;
     if (last >= count_ || indices_[last] - indices_[first] != last - first) return false;

@@ -32,11 +32,12 @@ class qpf_LocalDetector : public kbs_ObjectImpl<qpf_LocalDetector, qde_LocalDete
   float outlierDistance = -1;     // in pixels of the reference frame; no test unless above 0
   kbs_ObjectRef shapeMap;         // an optional kgp_SpatialMap that corrects the result
   bool weightedPosition = false;  // the mean of the positive windows in place of the best one
-  bool resetUndetectedPositions = false;  // they stay where they were expected, else they follow
-  bool keepInputNodes = false;            // those that the reference graph lacks
-  bool compactFeatures = false;           // needs a min contrast of at least 1
-  float minContrast = 0;                  // the standard deviation that a window must exceed
-  kts_Float3DVec refAngles;               // tilt, pan and roll of the result, in degrees
+  // Nodes that are not found stay where they were expected, instead of following the others.
+  bool resetUndetectedPositions = false;
+  bool keepInputNodes = false;   // adds the start graph's nodes that the reference graph lacks
+  bool compactFeatures = false;  // needs a min contrast of at least 1
+  float minContrast = 0;         // the standard deviation that a window must exceed
+  kts_Float3DVec refAngles;      // tilt, pan and roll of the result, in degrees
 
   kts_Float2DVec refPose() const override { return {refAngles.x, refAngles.y}; }
   // Of each node in the last search: negative when it was not found.
@@ -47,7 +48,7 @@ class qpf_LocalDetector : public kbs_ObjectImpl<qpf_LocalDetector, qde_LocalDete
   // Appends the other's nodes. Fatal unless both scan and warp alike.
   void merge(const qpf_LocalDetector& other);
   void dropMarkedNodes();
-  void prepareFeatures();  // the first search does it otherwise
+  void prepareFeatures();  // The first search calls it if nobody has.
 
   void fields(kbs_FieldIo& io);
 

@@ -51,7 +51,7 @@ void qpf_LocalDetector::optionFields(kbs_FieldIo& io, bool withContrast) {
 
 void qpf_LocalDetector::nodeLines(kbs_FieldIo& io) {
   if (io.follows("nodes =")) {
-    io.label("nodes =             ");
+    io.label("nodes = ");
     if (io.writing())
       io.out().writeI32(nodes.size());
     else

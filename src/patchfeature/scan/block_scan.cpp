@@ -46,7 +46,7 @@ class qpf_BlockScan::Pass {
   }
 
  private:
-  // Along one axis. Each lies in the middle of its block.
+  // The number of grid points along one axis. Each lies in the middle of its block.
   static int32_t gridPoints(int32_t side, int32_t patchSide, int32_t stride, int32_t positions) {
     const int32_t half = stride / 2;
     const int64_t last = std::min(int64_t(side) - patchSide - half, int64_t(positions) - 1);

@@ -18,10 +18,11 @@ struct qpf_ScanChannel {
 };
 
 struct qpf_PreScan {
-  const qpf_Feature* feature = nullptr;  // without one, all windows are judged
-  int32_t stride = 1;                    // likewise below 2
-  float threshold = 0;                   // which the feature's activity must exceed
-  qpf_Size patchSize;                    // the grid ends where such a patch has no room
+  // Without a feature, or with a stride below 2, all windows are judged.
+  const qpf_Feature* feature = nullptr;
+  int32_t stride = 1;
+  float threshold = 0;  // which the feature's activity must exceed
+  qpf_Size patchSize;   // the grid ends where such a patch has no room
 };
 
 class qpf_BlockScan {

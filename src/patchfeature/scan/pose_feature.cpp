@@ -2,7 +2,7 @@
 
 #include "kernel/runtime/object_class.h"
 #include "patchfeature/scan/mirror_graph.h"
-#include "patchfeature/scan/sat_feature.h"
+#include "patchfeature/scan/roll_estimator.h"
 
 KBS_CLASS(qpf_PoseFeature, qpf_Feature);
 

@@ -47,6 +47,7 @@ void qpf_PyramidSatFeature::prepare() {
 
 void qpf_PyramidSatFeature::scan(const qpf_SatScanner& scanner, float contrastThreshold,
                                  qde_DetInfoArr& out, qde_DetInfo& best) {
+  if (scanningMains_.size() == 0) return;
   std::vector<qpf_ScanChannel>& channels = work_->channels;
   channels.clear();
   for (int32_t k = 0; k < scanningMains_.size(); ++k)
@@ -70,7 +71,7 @@ void qpf_PyramidSatFeature::rotate(int32_t quarterTurns, float roll) {
 }
 
 void qpf_PyramidSatFeature::mirrorLeftRight() {
-  prepare();  // so that the stored features are those at hand
+  prepare();  // A copy scans with clones of its features, but the stored ones must be mirrored.
   if (auto* pre = preFeature.asOptional<qpf_Feature>()) {
     krt_require(mainPoseList.size() > 0);
     mirrorKeepingRoll(*pre, mainPoseList[0]);

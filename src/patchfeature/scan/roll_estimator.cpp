@@ -3,8 +3,10 @@
 #include <cfloat>
 #include <cmath>
 
+#include "detector/det_info.h"
 #include "kernel/runtime/object_class.h"
 #include "patchfeature/scan/roll_bins.h"
+#include "patchfeature/scan/sat_scanner.h"
 
 KBS_CLASS(qpf_RollEstimator, kbs_Object);
 
@@ -55,4 +57,15 @@ void qpf_RollEstimator::fields(kbs_FieldIo& io) {
   io.bareVersion(100);
   io("feature arr = ", featureArr);
   if (io.reading()) turned_.reset();
+}
+
+void qpf_refineRolls(const qpf_SatScanner& scanner, const kbs_ObjectRef& estimator,
+                     int32_t rollSteps, qde_DetInfoArr& detections) {
+  if (!estimator || rollSteps < 1) return;
+  for (qde_DetInfo& info : detections) {
+    int32_t x, y;
+    scanner.scanPosition(info.uls, x, y);
+    info.roll = scanner.estimateRoll(estimator.as<qpf_RollEstimator>(), x, y, info.roll,
+                                     qpf_rollStep(rollSteps), nullptr);
+  }
 }

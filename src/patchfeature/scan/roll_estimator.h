@@ -5,6 +5,9 @@
 #include "kernel/basic/scratch.h"
 #include "patchfeature/feature/feature.h"
 
+class qde_DetInfoArr;
+class qpf_SatScanner;
+
 class qpf_RollEstimator : public kbs_ObjectImpl<qpf_RollEstimator, kbs_Object> {
  public:
   // n features of one class; feature k answers to the roll k * 90 / n. Turned copies of them cover
@@ -25,3 +28,8 @@ class qpf_RollEstimator : public kbs_ObjectImpl<qpf_RollEstimator, kbs_Object> {
 
   kbs_Scratch<kbs_ObjectArr> turned_;  // by bin, each made on its first use
 };
+
+// Replaces the roll of each detection by the estimate within one step of a collection of
+// `rollSteps` features. `estimator` holds a qpf_RollEstimator or nothing.
+void qpf_refineRolls(const qpf_SatScanner& scanner, const kbs_ObjectRef& estimator,
+                     int32_t rollSteps, qde_DetInfoArr& detections);

@@ -5,7 +5,8 @@
 #include "patchfeature/feature/feature.h"
 
 struct qpf_SatDetectorSettings {
-  int32_t patchWidth = -1;  // -1 takes the feature's, here and in the next line
+  // The size of the window. A side of -1 is taken from the feature.
+  int32_t patchWidth = -1;
   int32_t patchHeight = -1;
   float minDefScale = 1;   // the range of scales as long as none is set
   float maxDefScale = -1;  // no limit when negative
@@ -25,8 +26,8 @@ struct qpf_SatDetectorSettings {
   float minScale = -1;
   float maxScale = -1;
 
-  // 0 where it comes from an object that is neither a feature nor a collection; fatal where it
-  // would come from an empty reference.
+  // The size in force. A side that is to be taken from the feature is 0 when the reference holds
+  // something else, and fatal when it is empty.
   int32_t windowWidth() const;
   int32_t windowHeight() const;
   bool hasRollSteps() const;

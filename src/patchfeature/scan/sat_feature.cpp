@@ -19,17 +19,6 @@ static krt_TmplPtr<qpf_Feature> featureOfBin(const kbs_ObjectRef& collection,
   return &turned.as<qpf_Feature>();
 }
 
-void qpf_refineRolls(const qpf_SatScanner& scanner, const kbs_ObjectRef& estimator,
-                     int32_t rollSteps, qde_DetInfoArr& detections) {
-  if (!estimator || rollSteps < 1) return;
-  for (qde_DetInfo& info : detections) {
-    int32_t x, y;
-    scanner.scanPosition(info.uls, x, y);
-    info.roll = scanner.estimateRoll(estimator.as<qpf_RollEstimator>(), x, y, info.roll,
-                                     qpf_rollStep(rollSteps), nullptr);
-  }
-}
-
 int32_t qpf_SatFeature::patchWidth() const { return qpf_firstFeature(mainFeature).patchWidth(); }
 int32_t qpf_SatFeature::patchHeight() const { return qpf_firstFeature(mainFeature).patchHeight(); }
 const kgp_SpatialGraph& qpf_SatFeature::refGraph() const { return graph.as<kgp_SpatialGraph>(); }

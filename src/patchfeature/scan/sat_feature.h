@@ -52,8 +52,3 @@ class qpf_SatFeature : public kbs_ObjectImpl<qpf_SatFeature, qpf_Feature> {
   qpf_RollRange rollRange_;
   kbs_Scratch<Work> work_;
 };
-
-// Replaces the roll of each detection by the estimate within one step of a collection of
-// `rollSteps` features. `estimator` holds a qpf_RollEstimator or nothing.
-void qpf_refineRolls(const qpf_SatScanner& scanner, const kbs_ObjectRef& estimator,
-                     int32_t rollSteps, qde_DetInfoArr& detections);

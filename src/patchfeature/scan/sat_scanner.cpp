@@ -1,7 +1,6 @@
 #include "patchfeature/scan/sat_scanner.h"
 
 #include <algorithm>
-#include <memory>
 
 #include "kernel/runtime/convert.h"
 #include "kernel/runtime/object_class.h"
@@ -19,8 +18,8 @@ qpf_SatScanner& qpf_SatScanner::operator=(const qpf_SatScanner& other) {
 
 void qpf_SatScanner::init(const kim_ByteImage& image, const kts_IntRect& region) {
   krt_require(minScale >= 1);
-  pyramid_.start(image, region);
-  const kim_ByteImage& scanned = pyramid_.octaveImage();
+  pyramid_->start(image, region);
+  const kim_ByteImage& scanned = pyramid_->octaveImage();
   maxUsableScale_ = std::min(float(scanned.width()) / (float(patchWidth) + 1),
                              float(scanned.height()) / (float(patchHeight) + 1));
   if (maxScale >= 0) maxUsableScale_ = std::min(maxUsableScale_, maxScale);
@@ -30,8 +29,8 @@ void qpf_SatScanner::init(const kim_ByteImage& image, const kts_IntRect& region)
 void qpf_SatScanner::setScale(float scale) {
   krt_require(patchWidth >= 1 && patchHeight >= 1 && borderHeight <= highestBorder);
   scale_ = scale;
-  pyramid_.setScale(scale);
-  pyramid_.resample(scaledImage_, borderWidth, borderHeight, borderGrey);
+  pyramid_->setScale(scale);
+  pyramid_->resample(scaledImage_, borderWidth, borderHeight, borderGrey);
   sums_.build(scaledImage_);
   resetPosition();
 }
@@ -76,7 +75,7 @@ void qpf_SatScanner::scanPosition(const kts_Float3DVec& corner, int32_t& x, int3
   positionAt(corner, scale_, x, y);
 }
 
-// A sum that wraps around is negative, and so outside like the corner itself.
+// Adding the border may wrap around. The position is then negative, so it is still refused.
 void qpf_SatScanner::positionAt(const kts_Float3DVec& corner, float scale, int32_t& x,
                                 int32_t& y) const {
   x = int32_t(uint32_t(krt_roundToInt32(corner.x / scale)) + uint32_t(borderWidth));
@@ -94,8 +93,7 @@ float qpf_SatScanner::estimateRoll(const qpf_RollEstimator& estimator, int32_t x
 }
 
 void qpf_SatScanner::releaseBuffers() {
-  std::destroy_at(&pyramid_);  // an assignment would keep its buffers
-  std::construct_at(&pyramid_);
+  pyramid_.reset();
   scaledImage_.clear();
   sums_.clear();
 }

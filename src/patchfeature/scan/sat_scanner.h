@@ -3,6 +3,7 @@
 #pragma once
 
 #include "image/scale_pyramid.h"
+#include "kernel/basic/scratch.h"
 #include "patchfeature/scan/window_sums.h"
 #include "tensor/float3d_vec.h"
 
@@ -73,7 +74,7 @@ class qpf_SatScanner : public kbs_ObjectImpl<qpf_SatScanner, kbs_Object>, public
   void setScale(float scale);
   void positionAt(const kts_Float3DVec& corner, float scale, int32_t& x, int32_t& y) const;
 
-  kim_ScalePyramid pyramid_;
+  kbs_Scratch<kim_ScalePyramid> pyramid_;
   kim_ByteImage scaledImage_;
   qpf_WindowSums sums_;
   float scale_ = 1;

@@ -31,7 +31,7 @@ struct Clip {
   }
 };
 
-// Sums are unsigned, so that those of an absurd factor wrap around.
+// The sums are unsigned, so they wrap around instead of overflowing when the factor is huge.
 uint32_t* zeroedWork(kbs_IntArr& work, int64_t size) {
   krt_require(size <= INT32_MAX);
   work.setSize(int32_t(size));
@@ -43,13 +43,14 @@ uint32_t fractionWeight(int64_t position) { return uint32_t(((position & 0xffff)
 
 // Writes the blend of two rows, with its first and its last pixel repeated before and behind it.
 void blendRows(const Clip& clip, int64_t position, uint32_t* padded) {
-  const int64_t upper = std::clamp<int64_t>(position >> 16, 0, clip.height - 1);
-  const SourceRow a = clip.row(upper);
-  const SourceRow b = clip.row(std::min<int64_t>(upper + 1, clip.height - 1));
+  const int64_t y = std::clamp<int64_t>(position >> 16, 0, clip.height - 1);
+  const SourceRow upper = clip.row(y);
+  const SourceRow lower = clip.row(std::min<int64_t>(y + 1, clip.height - 1));
   const uint32_t weight = fractionWeight(position);
   uint32_t* out = padded + channels;
   for (int32_t x = 0; x < clip.width; ++x, out += channels)
-    for (size_t k = 0; k < channels; ++k) out[k] = a[x][k] * (256 - weight) + b[x][k] * weight;
+    for (size_t k = 0; k < channels; ++k)
+      out[k] = upper[x][k] * (256 - weight) + lower[x][k] * weight;
   std::copy_n(padded + channels, channels, padded);
   std::copy_n(out - channels, channels, out);
 }
@@ -70,8 +71,8 @@ void interpolate(const Clip& clip, int64_t step, const qcf_ChannelBlock& target,
   }
 }
 
-// Where a new pixel ends: in which source pixel, and how much of that one it covers, in 256ths and
-// negated.
+// Where a new pixel ends: the index of that source pixel, and minus the part of it that is covered,
+// in 256ths.
 struct Cut {
   Cut(int64_t position, int32_t size)
       : index(std::min<int64_t>(size - 1, position >> 16)),

@@ -18,7 +18,7 @@ class qcf_Image3C : public kbs_ObjectImpl<qcf_Image3C, kbs_Object> {
   int32_t width = 0;
   int32_t height = 0;
   kbs_ByteArr data;            // row by row
-  int32_t colorFormat = 1000;  // 3 after sampleRegion: luminance, then the two of chrominance
+  int32_t colorFormat = 1000;  // sampleRegion sets 3: luminance, then the two chrominance bytes
 
   // Becomes a region of a picture, with pixels that are `scale` picture pixels wide. The source is
   // the picture from (offsetX, offsetY) on, after so many halvings; the region is given in the

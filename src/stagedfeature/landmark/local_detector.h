@@ -3,8 +3,7 @@
 #pragma once
 
 #include "detector/local_detector.h"
-#include "geometry/rbf_map2d.h"
-#include "kernel/basic/number_arrs.h"
+#include "detector/node_search.h"
 #include "kernel/basic/object_ref.h"
 #include "kernel/basic/scratch.h"
 #include "kernel/basic/string_list.h"
@@ -45,31 +44,21 @@ class qlf_LocalDetector : public kbs_ObjectImpl<qlf_LocalDetector, qde_LocalDete
 
  private:
   struct Votes;
-  // Positions are those of the search image.
   struct Work {
     krt_TmplArr<RectLanes> cascades;  // of each node, laid out at the first search
-    qlf_GridVerdicts grid;
-    kts_Float2DAlt toSearchImage;
+    qde_NodeSearch search;
     qlf_WindowJudge windows;
-    kbs_ByteArr warpBuffer;
-    kge_RBFMap2D warp;
-    kgp_SpatialGraph graph;
-    kge_Cluster2D expected;
-    kge_Cluster2D found;
+    qlf_GridVerdicts grid;
     kbs_FloatArr confidences;
-    kbs_BoolArr detected;
   };
 
   void prepareCascades();
-  void expectNodes(const kgp_SpatialGraph& start);
-  bool cutSearchImage(const kim_ByteImage& image);
   void searchNode(int32_t node);
   Votes collectVotes(int32_t node, qlf_WindowRange columns, qlf_WindowRange rows);
-  void rejectOutliers();
-  void selectNodes();
+  void keepConfidentNodes();
   float confidence() const;
-  void deformGraph();
-  void writeResult(const kgp_SpatialGraph& start, kgp_SpatialGraph& result);
+  void writeResult(kgp_SpatialGraph& graph, const kgp_SpatialGraph& start,
+                   kgp_SpatialGraph& result) const;
 
   void writeScanNodes(kbs_FieldIo& io);
   void readScanNodes(kbs_FieldIo& io);

@@ -3,10 +3,9 @@
 // found between the pixels. A radial warp carries the reference graph onto the found nodes.
 #include <algorithm>
 
+#include "detector/best_half.h"
 #include "detector/rotation.h"
-#include "graph/graph_pair.h"
 #include "graph/spatial_map.h"
-#include "image/preprocess/warp.h"
 #include "kernel/basic/object_collection.h"
 #include "kernel/basic/squash.h"
 #include "kernel/runtime/convert.h"
@@ -14,25 +13,19 @@
 
 namespace {
 
-bool isUsableSide(float pixels) { return pixels >= 1 && pixels < 32768; }
+// qde_NodeSearch only learns whether a node was detected. The confidences are kept apart, since
+// rejected windows add to them too.
+constexpr float detected = 0;
+constexpr float undetected = -1;
+
+// How far the windows of a node extend to each side of its expected position.
+float reach(int32_t window, int32_t scan) { return float(int64_t(window) + scan) / 2; }
 
 qlf_WindowRange searchRange(float expected, int32_t window, int32_t scan, int32_t imageSide,
                             int32_t margin) {
-  const int64_t start = krt_roundToInt32(expected - float(int64_t(window) + scan) / 2);
+  const int64_t start = krt_roundToInt32(expected - reach(window, scan));
   return {std::max<int64_t>(start, 0) + margin,
           std::min(start + scan, int64_t(imageSide) - window - margin)};
-}
-
-void keepPoints(kge_Cluster2D& points, const kbs_IntArr& indices, int32_t count) {
-  const kge_Cluster2D all = points;
-  points.setSize(count);
-  for (int32_t i = 0; i < count; ++i) points[i] = all[indices[i]];
-}
-
-void appendMissingNodes(kgp_SpatialGraph& graph, const kgp_SpatialGraph& other) {
-  const kbs_IntArr ids = graph.idArr(kgp_ALL_NODES);
-  for (int32_t i = 0; i < other.nodeCount(); ++i)
-    if (!ids.contains(other.node(i).id)) *graph.appendNode() = other.node(i);
 }
 
 }  // namespace
@@ -50,19 +43,25 @@ float qlf_LocalDetector::locateInGrey(const kim_ByteImage& image, const kgp_Spat
   const int32_t nodes = scanNodePositions.size();
   work_->confidences.setSize(nodes);
   work_->confidences.fill(0);
-  work_->detected.setSize(nodes);
 
-  expectNodes(start);
-  if (nodes == 0 || !cutSearchImage(image)) {
+  qde_NodeSearch& search = work_->search;
+  const kts_Float2DVec windowReach(reach(patchSize.width, scanWidth),
+                                   reach(patchSize.height, scanHeight));
+  if (!search.place(start, refGraph.as<kgp_SpatialGraph>(), scanNodePositions, windowReach) ||
+      nodes == 0) {
     if (&result != &start) result = start;
     return 0;
   }
-  work_->found = work_->expected;
+  work_->windows.image = search.cutOut(image, warpScaleThreshold, interpolatedWarping);
+  work_->windows.prepare(patchSize.width, patchSize.height);
   for (int32_t node = 0; node < nodes; ++node) searchNode(node);
-  if (outlierDistance > 0) rejectOutliers();
-  selectNodes();
-  deformGraph();
-  writeResult(start, result);
+
+  search.markOutliers(outlierDistance);
+  if (resetUndetectedPositions)
+    search.resetUndetected();
+  else
+    keepConfidentNodes();
+  writeResult(search.followFoundNodes(), start, result);
   return confidence();
 }
 
@@ -74,38 +73,6 @@ void qlf_LocalDetector::prepareCascades() {
     cascade.assign(qlf_featureAt(featureArr, cascades.size()));
     cascades.append(cascade);
   }
-}
-
-// Bends the scan nodes and the reference graph to the shape of the start graph.
-void qlf_LocalDetector::expectNodes(const kgp_SpatialGraph& start) {
-  Work& work = *work_;
-  const auto& reference = refGraph.as<kgp_SpatialGraph>();
-  work.toSearchImage = kgp_alt2D(start, reference, kts_RIGID_MIRROR);
-  work.graph = start;
-  work.graph.transform2D(work.toSearchImage, kgp_ALL_NODES);
-  kgp_initRbfMap2D(reference, work.graph, work.warp, kts_RIGID_MIRROR, kge_RBF_LINEAR);
-  work.warp.mapCluster(scanNodePositions, work.expected);
-  work.graph = reference;
-  work.graph.transform2D(work.warp, kgp_ALL_NODES);
-}
-
-// The search image covers the windows of all nodes and one more pixel on every side.
-bool qlf_LocalDetector::cutSearchImage(const kim_ByteImage& image) {
-  Work& work = *work_;
-  const kts_Float2DVec margin(float(int64_t(scanWidth) + patchSize.width) / 2 + 1,
-                              float(int64_t(scanHeight) + patchSize.height) / 2 + 1);
-  const kts_FloatRect nodes = work.expected.boundingBox();
-  const kts_FloatRect box(nodes.vecMin - margin, nodes.vecMax + margin);
-  if (!isUsableSide(box.width()) || !isUsableSide(box.height())) return false;
-
-  const kts_Float2DVec shift = kts_Float2DVec() - box.vecMin;
-  work.expected += shift;
-  work.graph.translate2D(shift, kgp_ALL_NODES);
-  work.toSearchImage.vec += shift;
-  kim_warp(work.windows.image, image, work.toSearchImage, krt_toInt32(box.width()),
-           krt_toInt32(box.height()), work.warpBuffer, warpScaleThreshold, interpolatedWarping);
-  work.windows.prepare(patchSize.width, patchSize.height);
-  return true;
 }
 
 qlf_LocalDetector::Votes qlf_LocalDetector::collectVotes(int32_t node, qlf_WindowRange columns,
@@ -143,64 +110,44 @@ qlf_LocalDetector::Votes qlf_LocalDetector::collectVotes(int32_t node, qlf_Windo
 }
 
 void qlf_LocalDetector::searchNode(int32_t node) {
-  Work& work = *work_;
-  const kim_ByteImage& image = work.windows.image;
-  const auto [x, y] = work.expected[node];
+  qde_NodeSearch& search = work_->search;
+  const kim_ByteImage& image = work_->windows.image;
+  const auto [x, y] = search.expected[node];
   const Votes votes =
       collectVotes(node, searchRange(x, patchSize.width, scanWidth, image.width(), stride / 2),
                    searchRange(y, patchSize.height, scanHeight, image.height(), stride / 2));
-  work.confidences[node] = votes.weight;
-  work.detected[node] = votes.anyAccepted;
+  work_->confidences[node] = votes.weight;
+  search.scores[node] = votes.anyAccepted ? detected : undetected;
   if (votes.weight > 1e-10)
-    work.found[node] = {votes.weightedOrigins.x / votes.weight + float(patchSize.width) / 2,
-                        votes.weightedOrigins.y / votes.weight + float(patchSize.height) / 2};
+    search.found[node] = {votes.weightedOrigins.x / votes.weight + float(patchSize.width) / 2,
+                          votes.weightedOrigins.y / votes.weight + float(patchSize.height) / 2};
+  else
+    search.found[node] = search.expected[node];
 }
 
-void qlf_LocalDetector::rejectOutliers() {
-  Work& work = *work_;
-  const kts_Float2DAlt fit = work.expected.alt(work.found, kts_RIGID_MIRROR);
-  for (int32_t i = 0; i < work.found.size(); ++i)
-    if ((work.found[i] - fit.map(work.expected[i])).sqrNorm() > outlierDistance * outlierDistance)
-      work.detected[i] = false;
-}
-
-// Chooses the pairs of expected and found positions that bend the graph.
-void qlf_LocalDetector::selectNodes() {
-  Work& work = *work_;
-  const int32_t nodes = work.found.size();
-  if (resetUndetectedPositions) {
-    for (int32_t i = 0; i < nodes; ++i)
-      if (!work.detected[i]) work.found[i] = work.expected[i];
-    return;
-  }
-  const kbs_IntArr ranking = kbs_FloatArr().sortIndexed(work.confidences, kbs_DESCENDING);
-  int32_t kept = nodes / 2;
-  while (kept < nodes && work.detected[ranking[kept]]) ++kept;
-  keepPoints(work.expected, ranking, kept);
-  keepPoints(work.found, ranking, kept);
+// The more confident half of the nodes bends the graph, and so do those that follow in the ranking,
+// up to the first undetected one.
+void qlf_LocalDetector::keepConfidentNodes() {
+  qde_NodeSearch& search = work_->search;
+  kbs_IntArr ranking = kbs_FloatArr().sortIndexed(work_->confidences, kbs_DESCENDING);
+  int32_t kept = ranking.size() / 2;
+  while (kept < ranking.size() && search.scores[ranking[kept]] == detected) ++kept;
+  ranking.resize(kept);
+  search.expected = qde_selectPoints(search.expected, ranking);
+  search.found = qde_selectPoints(search.found, ranking);
 }
 
 float qlf_LocalDetector::confidence() const {
-  const Work& work = *work_;
+  const kbs_FloatArr& confidences = work_->confidences;
   float sum = 0;
-  for (int32_t i = 0; i < work.confidences.size(); ++i)
-    if (work.detected[i]) sum += work.confidences[i];
-  return float(kbs_squash(0.002f * sum / float(work.confidences.size())));
+  for (int32_t node = 0; node < confidences.size(); ++node)
+    if (work_->search.scores[node] == detected) sum += confidences[node];
+  return float(kbs_squash(0.002f * sum / float(confidences.size())));
 }
 
-// Leaves the graph in the picture's coordinates. The warp still has its types from expectNodes.
-void qlf_LocalDetector::deformGraph() {
-  Work& work = *work_;
-  work.warp.setSrcCluster(work.expected, true);
-  work.warp.setDstCluster(work.found, true);
-  work.warp.init();
-  work.graph.transform2D(work.warp, kgp_ALL_NODES);
-  work.graph.transform2D(kts_Float2DAlt(work.toSearchImage).invert(), kgp_ALL_NODES);
-}
-
-void qlf_LocalDetector::writeResult(const kgp_SpatialGraph& start, kgp_SpatialGraph& result) {
-  kgp_SpatialGraph& graph = work_->graph;
-  if (keepInputNodes) appendMissingNodes(graph, start);
+void qlf_LocalDetector::writeResult(kgp_SpatialGraph& graph, const kgp_SpatialGraph& start,
+                                    kgp_SpatialGraph& result) const {
+  if (keepInputNodes) qde_appendMissingNodes(start, graph);
   if (shapeMap)
     shapeMap.as<kgp_SpatialMap>().map(graph, result);
   else

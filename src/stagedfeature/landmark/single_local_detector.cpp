@@ -40,14 +40,14 @@ struct qlf_SingleLocalDetector::Votes {
 float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_SpatialGraph& start,
                                              kgp_SpatialGraph& result) {
   auto& trafo = imageTrafo.as<qde_ImageTrafo>();
-  const auto& judge = feature.as<qlf_Feature>();
+  const auto& classifier = feature.as<qlf_Feature>();
   const auto* confidenceMap = confMap.asOptional<kts_ScalarOperator>();
 
   kgp_SpatialGraph inPatch;
   trafo.transform(image, start, work_->pyramid.start(), &inPatch);
-  const Votes votes = maxScale > minScale ? scanScales(judge) : Votes();
+  const Votes votes = maxScale > minScale ? scanScales(classifier) : Votes();
 
-  kgp_SpatialGraph placed = placedGraph(judge, votes);
+  kgp_SpatialGraph placed = placedGraph(classifier, votes);
   placed.transform2D(kgp_alt2D(inPatch, start, kts_RIGID), kgp_ALL_NODES);
   result = graphMerger ? graphMerger.as<kgp_GraphMerger>().merge(start, placed) : placed;
 
@@ -55,10 +55,11 @@ float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_S
   return confidenceMap ? confidenceMap->map(confidence) : confidence;
 }
 
-qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanScales(const qlf_Feature& judge) {
-  const int32_t width = judge.patchWidth();
-  const int32_t height = judge.patchHeight();
-  krt_require(stride >= 1 && scaleStep > 1 && minScale > 0 && qlf_fitsInto(judge, width, height));
+qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanScales(const qlf_Feature& classifier) {
+  const int32_t width = classifier.patchWidth();
+  const int32_t height = classifier.patchHeight();
+  krt_require(stride >= 1 && scaleStep > 1 && minScale > 0 &&
+              qlf_fitsInto(classifier, width, height));
   kim_ScalePyramid& pyramid = work_->pyramid;
   Votes votes;
   for (float scale = minScale; scale < maxScale; scale *= scaleStep) {
@@ -66,21 +67,21 @@ qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanScales(const qlf_Fea
     if (pyramid.width() < width || pyramid.height() < height) break;
     pyramid.resample(work_->windows.image);
     work_->windows.prepare(width, height);
-    votes += scanWindows(judge, scale);
+    votes += scanWindows(classifier, scale);
   }
   return votes;
 }
 
-qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanWindows(const qlf_Feature& judge,
+qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanWindows(const qlf_Feature& classifier,
                                                                     float scale) {
   qlf_WindowJudge& windows = work_->windows;
-  const int32_t width = judge.patchWidth();
-  const int32_t height = judge.patchHeight();
-  const qlf_StageWeights weights(judge, stageBase);
+  const int32_t width = classifier.patchWidth();
+  const int32_t height = classifier.patchHeight();
+  const qlf_StageWeights weights(classifier, stageBase);
 
   Votes votes;
   const auto vote = [&](int64_t x, int64_t y) {  // returns the number of missed stages
-    const qlf_Opinion& opinion = windows.judge(judge, int32_t(x), int32_t(y));
+    const qlf_Opinion& opinion = windows.judge(classifier, int32_t(x), int32_t(y));
     const int64_t missed = weights.missedStages(opinion);
     const double weight = weights.weakened(opinion, missed);
     votes.weight += weight;
@@ -99,12 +100,13 @@ qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanWindows(const qlf_Fe
 }
 
 // The reference graph on the mean window, in the patch.
-kgp_SpatialGraph qlf_SingleLocalDetector::placedGraph(const qlf_Feature& judge,
+kgp_SpatialGraph qlf_SingleLocalDetector::placedGraph(const qlf_Feature& classifier,
                                                       const Votes& votes) const {
   const float share = votes.weight > 0 ? float(1 / votes.weight) : 1;
   const float scale = float(std::exp(share * votes.logScale));
-  const kts_Float3DVec corner(float(share * votes.x) - scale * float(judge.patchWidth()) / 2,
-                              float(share * votes.y) - scale * float(judge.patchHeight()) / 2, 0);
+  const kts_Float3DVec corner(float(share * votes.x) - scale * float(classifier.patchWidth()) / 2,
+                              float(share * votes.y) - scale * float(classifier.patchHeight()) / 2,
+                              0);
   kgp_SpatialGraph graph = refGraph.as<kgp_SpatialGraph>();
   graph.scaleAroundCenter(scale, {}, graph, kgp_ALL_NODES);
   graph.translateAll(corner);

@@ -37,9 +37,9 @@ class qlf_SingleLocalDetector : public kbs_ObjectImpl<qlf_SingleLocalDetector, q
     qlf_WindowJudge windows;
   };
 
-  Votes scanScales(const qlf_Feature& judge);
-  Votes scanWindows(const qlf_Feature& judge, float scale);
-  kgp_SpatialGraph placedGraph(const qlf_Feature& judge, const Votes& votes) const;
+  Votes scanScales(const qlf_Feature& classifier);
+  Votes scanWindows(const qlf_Feature& classifier, float scale);
+  kgp_SpatialGraph placedGraph(const qlf_Feature& classifier, const Votes& votes) const;
 
   kbs_Scratch<Work> work_;
 };

@@ -96,6 +96,25 @@ TEST(BitVecArrCue, CuesAndTemplatesScoreAlike) {
   });
 }
 
+// Vectors of two and of four words have loops of their own.
+TEST(BitVecArrCue, ScoresVectorsOfAnyLengthAsTheirBitCuesDo) {
+  for (const int32_t bits : {20, 64, 96, 128, 200, 256}) {
+    qfr_SivCue a, b;
+    for (const int32_t ones : {bits, bits / 2}) {
+      a.vecArr.appendEmpty().setClone(bitCue(bits, ones));
+      b.vecArr.appendEmpty().setClone(bitCue(bits, ones / 3));
+    }
+    a.wgtArr = b.wgtArr = makeVec({0.75f, 0.25f});
+    const qfh_BitVecArrCue packedA(a), packedB(b);
+    atEveryVectorLevel([&] {
+      EXPECT_EQ(packedA.similarity(packedB), a.similarity(b)) << bits;
+      EXPECT_EQ(relateMem(qfh_BitVecArrCueRelator(), templateOf(packedA), templateOf(packedB)),
+                a.similarity(b))
+          << bits;
+    });
+  }
+}
+
 TEST(BitVecArrCue, FactorsAbove32767AreUnsigned) {
   qfh_BitVecArrCue cue(bitVectors({0, 0, 0}));
   cue.fermiFactor = 40000;

@@ -20,8 +20,8 @@ qmx_DCR photograph(const char* name) {
   return record;
 }
 
-// The shipped detector accepts any roll range, although it has features for upright faces only.
-// This one declines, so that the finder has to rotate the picture.
+// The shipped detector accepts any roll range, although it only has an upright feature and its
+// quarter turns. This one declines, so that the finder has to rotate the picture.
 class UprightOnly : public qde_Detector {
  public:
   explicit UprightOnly(const kbs_ObjectRef& inner) : inner_(inner) {}
@@ -49,27 +49,35 @@ class RealFinder : public testing::Test {
     detector.object = new UprightOnly(detector);
   }
 
-  qmx_GeneralModule finder;
-};
-
-TEST_F(RealFinder, SlantScanningFindsATurnedFace) {
-  declineRollRanges();
-  const KnownFace& upright = knownFaces[0];
-  for (const float degrees : {25.0f, -25.0f}) {
+  void expectToFindTheAstronautTurnedBy(float degrees, float largestRoll) {
+    SCOPED_TRACE(degrees);
+    const KnownFace& upright = knownFaces[0];
     kim_ByteImage turned;
     const kts_Float2DAlt map =
         qfr_rotateImage(photograph(upright.picture).dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE),
                         turned, qfr_radians(degrees));
     const kts_Float2DVec eye = map.map({upright.leftEye.x, upright.leftEye.y});
-    const float range[] = {30, 70}, largestRoll = 30;
+    const float range[] = {30, 70};
     finder.execute("set range", range);
     finder.execute("set roll", &largestRoll);
 
     const std::vector<FoundFace> faces = findFaces(finder, recordWith(turned));
     ASSERT_FALSE(faces.empty());
     EXPECT_TRUE(liesAt(faces[0].leftEye, eye.x, eye.y, 8));
-    EXPECT_NEAR(faces[0].eyeLineDegrees(), degrees, 5);
+    EXPECT_NEAR(std::remainder(faces[0].eyeLineDegrees() - degrees, 360), 0, 5);
   }
+
+  qmx_GeneralModule finder;
+};
+
+TEST_F(RealFinder, SlantScanningFindsATurnedFace) {
+  declineRollRanges();
+  for (const float degrees : {25.0f, -25.0f}) expectToFindTheAstronautTurnedBy(degrees, 30);
+}
+
+TEST_F(RealFinder, TheDetectorCoversQuarterTurnsItself) {
+  for (const float degrees : {90.0f, -90.0f, 180.0f})
+    expectToFindTheAstronautTurnedBy(degrees, 180);
 }
 
 TEST_F(RealFinder, CommandsNarrowTheSearch) {

@@ -8,6 +8,7 @@
 #include "facerec/gender/rect_gender_feature.h"
 #include "image/rgb_byte_image.h"
 #include "patchfeature/feature/feature.h"
+#include "stagedfeature/planted_pattern.h"
 #include "support/expect_fatal.h"
 #include "support/face_record.h"
 
@@ -63,6 +64,7 @@ TEST(RectGenderFeature, JudgesTheUprightWindowAroundTheFace) {
     EXPECT_NEAR(window(0, 0), 60, 1);
     EXPECT_NEAR(window(27, 27), 60 + 54, 1);
   }
+  EXPECT_GT(feature.evaluate(ramp, eyes(1, 60, 40)), 0);
   for (const kgp_SpatialGraph& unfit : {eyes(0.9f, 60, 40), eyes(2, 170, 40), eyes(8), eyes(0)})
     EXPECT_EQ(feature.evaluate(ramp, unfit), 0);
   EXPECT_EQ(feature.evaluate(kim_ByteImage(10, 10), eyes(1)), 0);
@@ -131,6 +133,29 @@ TEST(GenderClassifier, WeighsItsFeatures) {
   }
 }
 
+TEST(GenderClassifier, GivesNumbersForBlackPicturesAndFacesOutside) {
+  const std::string pixels =
+      "feature arr = kbs_ObjectArr size = 1 qpf_PixelFeature 1.00\n"
+      "thr arr = kbs_FloatArr size = 4 ( 0, 0, 0.5, 0.5 )\n"
+      "wgt arr = kbs_FloatArr size = 4 ( -1, -1, 2, 2 ) patch width = 2 patch height = 2\n"
+      "patch width = 32 patch height = 32\n";
+  const std::string reference = "ref graph = " + written(eyes(1));
+  qmx_GeneralModule module;
+  readModelText(module,
+                "qgc_Classifier qgc_Classifier version = 1.00\n"
+                "gender feature arr = kbs_ObjectArr size = 3 qgc_RectGenderFeature 1.01 " +
+                    pixels + "scale step = 1.2 border width = 2 border height = 2\n" + reference +
+                    "use subimage = true qgc_GaborGenderFeature 1.01 " + pixels + reference +
+                    "levels = 2 orientations = 2\n" + written(logLoss({{{0, 1}, 1}})) +
+                    "weight arr = kbs_FloatArr size = 0 ( )");
+  for (const kim_ByteImage& image : {kim_ByteImage(8, 8), stripes()}) {
+    for (const kgp_SpatialGraph& face : {eyes(2), eyes(2, -30, 180), eyes(2, 900, 0), eyes(0)}) {
+      const qmx_DCR result = (qmx_DCR(recordOf(image, face)) >> module).out();
+      EXPECT_NEAR(result.classConfidence(1), 0.5, 0.5);
+    }
+  }
+}
+
 class ColourJudge : public qcl_BinClassifier {
  public:
   const char* classTag() const override { return "colour"; }
@@ -153,6 +178,27 @@ TEST(QclGenderClassifier, HandsOnTheConfidenceOfItsClass) {
     const kpi_CommonDCR result = module.in(recordOf(kim_RGBByteImage(8, 8), eyes(1))).out();
     EXPECT_EQ(result.classConfidence(1), class1);
     EXPECT_EQ(result.classConfidence(2), 1 - class1);
+  }
+}
+
+// The classifier answers 100 / 128 to the pattern, and 0 to anything else.
+TEST(QclGenderClassifier, JudgesAFaceForAnApplication) {
+  qmx_GeneralModule module;
+  readModelText(module,
+                "qgc_QclClassifier 1.00 bin classifier = qlf_BinClassifier 1.02\n"
+                "tag = \"gender\" patch size = (16, 16) border = 0 patch trafo = " +
+                    planted::trafoText(-1) + "feature = " +
+                    planted::replaced(planted::greyQuad(), "shift = 16", "shift = 9") +
+                    "stage base = 0.5 conf operator = NULL\n"
+                    "class type = 2 pass color image = true\n");
+  kim_ByteImage face = planted::flatPicture(100, 100);
+  planted::plant(face, 34, 34, 8);
+  const std::pair<kim_ByteImage, float> cases[] = {{face, 100.0f / 128}, {kim_ByteImage(8, 8), 0}};
+  for (const auto& [image, class2] : cases) {
+    const qmx_DCR result = (qmx_DCR(recordOf(image, eyes(4, -14, -14))) >> module).out();
+    EXPECT_EQ(result.classConfidence(2), class2);
+    EXPECT_EQ(result.classConfidence(1), 1 - class2);
+    EXPECT_EQ(result.classConfidence(3), -1);
   }
 }
 

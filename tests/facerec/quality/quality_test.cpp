@@ -1,5 +1,6 @@
 #include "facerec/quality/live_check_module.h"
 #include "facerec/quality/quality_filter.h"
+#include "pipeline/spc_grp_cnv.h"
 #include "support/expect_fatal.h"
 #include "support/face_record.h"
 #include "support/make_vec.h"
@@ -17,11 +18,29 @@ qfr_QualityFilter filterFor(const kgp_SpatialGraph& reference) {
   return filter;
 }
 
+// The models locate only the eyes, which enclose no pixels, so a whole face is laid onto them.
+qmx_DCR firstFaceIn(const kim_ByteImage& image) {
+  qmx_DCR record;
+  record.putGrayByteImage(image.data(), unsigned(image.width()), unsigned(image.height()));
+  for (const char* model : {"find_faces.txt", "find_eyes.txt"}) {
+    qmx_GeneralModule module;
+    module.read(modelPath(model).c_str());
+    record = (record >> module).out();
+  }
+  EXPECT_TRUE(record.approved());
+  kpi_SpcGrpCnv wholeFace;
+  wholeFace.inputReferenceGraph.setClone(makeGraph({{0, -1, -0.97f}, {1, 1, -0.97f}}));
+  wholeFace.outputGraph.setClone(masterFace());
+  qmx_GeneralModule converter = asModel(wholeFace);
+  return (record >> converter).out();
+}
+
 TEST(QualityFilter, RatesABlurredFaceBelowASharpOne) {
-  qfr_QualityFilter filter = filterFor(masterFace(kts_Float3DMat::diagonal(20), {64, 64, 0}));
-  const kgp_SpatialGraph face = masterFace(kts_Float3DMat::diagonal(22.5f), {224, 124, 0});
+  qmx_GeneralModule module =
+      asModel(filterFor(masterFace(kts_Float3DMat::diagonal(20), {64, 64, 0})));
+  const auto& filter = kbs_as<qfr_QualityFilter>(module.module());
   const kim_ByteImage sharp = greyPhotograph("astronaut.pgm");
-  filter.in(recordOf(sharp, face));
+  EXPECT_TRUE((firstFaceIn(sharp) >> module).out().approved());
   const float sharpRatio = filter.frequencyRatio();
   EXPECT_GT(filter.qualityValue(), 0);
   EXPECT_EQ(filter.rangeBits(), 8);
@@ -29,7 +48,7 @@ TEST(QualityFilter, RatesABlurredFaceBelowASharpOne) {
   kim_ByteImage small, blurred;
   small.scale(sharp, 128, 128);
   blurred.scale(small, 512, 512);
-  filter.in(recordOf(blurred, face));
+  firstFaceIn(blurred) >> module;
   EXPECT_LT(filter.frequencyRatio(), 0.9 * sharpRatio);
 }
 
@@ -73,33 +92,53 @@ TEST(QualityFilter, TakesAFaceAtTheBorderAndAnotherWorkWidth) {
   EXPECT_FATAL(filter.in(recordOf(image, squareAt(0, 0))));
 }
 
-TEST(LiveCheck, ComparesHowTwoProjectionsVaryOverTheLastFrames) {
-  qfr_LiveCheckModule module;
-  module.refGraph.setClone(squareAt(12, 12));
-  module.workWidth = 64;
-  module.gaborParam.init(1, 2, 1, 0.5, 4, 3);
-  module.bufSize = 3;
-  const kim_ByteImage image = greyPhotograph("astronaut.pgm");
-  const auto frame = [&](float x) {
-    return module.in(recordOf(image, squareAt(x, 100))).out().confidence();
-  };
-  EXPECT_EQ(frame(200), 0);
-
+// Its first projection passes the magnitudes on, and its second is constant.
+qfr_LiveCheckModule liveCheck() {
+  qfr_LiveCheckModule check;
+  check.refGraph.setClone(squareAt(12, 12));
+  check.workWidth = 64;
+  check.gaborParam.init(1, 2, 1, 0.5, 4, 3);
+  check.bufSize = 3;
   kbs_ObjectSet analyzer;
   analyzer.set(0, identity(8));
   analyzer.set(1, kts_FloatMat(8, 1));
-  module.analyzerRef.setClone(analyzer);
+  check.analyzerRef.setClone(analyzer);
+  return check;
+}
+
+float liveness(qmx_Module& module, const kim_ByteImage& frame, float x) {
+  return (qmx_DCR(recordOf(frame, squareAt(x, 100))) >> module).out().confidence();
+}
+
+TEST(LiveCheck, ComparesHowTwoProjectionsVaryOverTheLastFrames) {
+  const kim_ByteImage image = greyPhotograph("astronaut.pgm");
+  qmx_GeneralModule module = asModel(liveCheck());
   for (int32_t sequence = 0; sequence < 2; ++sequence) {
+    EXPECT_EQ(liveness(module, image, 200), 0);
+    EXPECT_EQ(liveness(module, image, 210), 0);
+    EXPECT_GT(liveness(module, image, 220), 0.99);
+    EXPECT_GT(liveness(module, image, 220), 0.99);
+    EXPECT_NEAR(liveness(module, image, 220), 0.5, 1e-4);
     module.execute("reset", nullptr);
-    EXPECT_EQ(frame(200), 0);
-    EXPECT_EQ(frame(210), 0);
-    EXPECT_GT(frame(220), 0.99);
-    EXPECT_GT(frame(220), 0.99);
-    EXPECT_NEAR(frame(220), 0.5, 1e-4);
   }
   EXPECT_FALSE(module.canExecute("Reset"));
-  module.bufSize = 1;
-  EXPECT_FATAL(frame(200));
+}
+
+TEST(LiveCheck, FindsNoChangeInBlackFramesThatAreTooSmall) {
+  qmx_GeneralModule module = asModel(liveCheck());
+  for (const float expected : {0.0f, 0.0f, 0.5f})
+    EXPECT_EQ(liveness(module, kim_ByteImage(8, 8), -20), expected);
+}
+
+TEST(LiveCheck, NeedsTwoFramesOnlyWithAnAnalyzer) {
+  const kim_ByteImage image = greyPhotograph("astronaut.pgm");
+  qfr_LiveCheckModule check = liveCheck();
+  check.bufSize = 1;
+  qmx_GeneralModule module = asModel(check);
+  EXPECT_FATAL(liveness(module, image, 200));
+  check.analyzerRef.clear();
+  module = asModel(check);
+  EXPECT_EQ(liveness(module, image, 200), 0);
 }
 
 }  // namespace

@@ -78,6 +78,17 @@ TEST(GaborFlow, ReadsItsOldForm) {
   EXPECT_EQ(written(old), written(current));
 }
 
+TEST(GaborFlow, StandsStillWithoutPoints) {
+  const kim_ByteImage image = greyPhotograph("astronaut.pgm");
+  qtr_GaborFlow flow;
+  readFrom(gaborFlowText, flow);
+  flow.initCluster.setSize(0);
+  flow.init(image, landmarksOf(knownFaces[0]));
+  kgp_SpatialGraph graph;
+  EXPECT_EQ(flow.track(shifted(image, 3, 0), graph), flow.confOffset);
+  EXPECT_NEAR(graph.node(0).position.x, knownFaces[0].leftEye.x, 1e-3);
+}
+
 TEST(GaborFlow, FollowsAFaceThatTurnsAndGrows) {
   const kim_ByteImage image = greyPhotograph("astronaut.pgm");
   const kgp_SpatialGraph start = landmarksOf(knownFaces[0]);

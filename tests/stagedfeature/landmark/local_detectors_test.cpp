@@ -62,6 +62,20 @@ TEST(LocalDetector, FindsPlantedPatternsFromARoughStart) {
     }
 }
 
+TEST(LocalDetector, JudgesTheNeighboursOfAWindowOnlyAboveItsThreshold) {
+  const auto summedWeights = [](int32_t stride, float threshold) {
+    qlf_LocalDetector detector = cornerDetector();
+    detector.stride = stride;
+    detector.denseConfThr = threshold;
+    kgp_SpatialGraph result;
+    detector.locate(sceneWith(corners()), corners(), result);
+    return detector.nodeConfidences().sum();
+  };
+  const float everyWindow = summedWeights(1, 0);
+  EXPECT_EQ(summedWeights(3, -INFINITY), everyWindow);
+  EXPECT_LT(summedWeights(3, INFINITY), everyWindow);
+}
+
 TEST(LocalDetector, LeavesTheGraphWhereNothingIsFound) {
   qlf_LocalDetector detector = cornerDetector();
   const kgp_SpatialGraph start = mapped(corners(), turned);

@@ -1,4 +1,4 @@
-#include "patchfeature/feature/rect_cascade.h"
+#include "patchfeature/feature/turnable_feature.h"
 
 auto qpf_TurnableFeature::transformed(const GridPoint& point, Transform how) const -> GridPoint {
   const int64_t fromRight = patchSize.width - point.x;
