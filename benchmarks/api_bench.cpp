@@ -6,6 +6,8 @@
 #include <cstring>
 #include <vector>
 
+#include "vector_level.h"
+
 namespace {
 
 constexpr unsigned width = 1920;
@@ -39,14 +41,18 @@ void copyPicture(benchmark::State& state) {
 BENCHMARK(copyPicture);
 
 void putImage(benchmark::State& state) {
+  const AtVectorLevel level(state, state.range(0));
   const Bytes pixels = picture();
   qmx_DCR record;
-  for (auto _ : state) record.putImage(pixels.data(), width, height, qmx_RGB_BYTE_IMAGE);
+  const auto run = [&] { record.putImage(pixels.data(), width, height, qmx_RGB_BYTE_IMAGE); };
+  run();  // touches the memory
+  for (auto _ : state) run();
   count(state, pixels.size());
 }
-BENCHMARK(putImage);
+BENCHMARK(putImage)->ArgName("level")->ArgsProduct({vectorLevels});
 
 void getImage(benchmark::State& state) {
+  const AtVectorLevel level(state, state.range(0));
   Bytes pixels = picture();
   qmx_DCR record;
   record.putImage(pixels.data(), width, height, qmx_RGB_BYTE_IMAGE);
@@ -54,7 +60,7 @@ void getImage(benchmark::State& state) {
     record.getImage(qmx_RGB_BYTE_IMAGE, nullptr, nullptr, pixels.data(), int(pixels.size()));
   count(state, pixels.size());
 }
-BENCHMARK(getImage);
+BENCHMARK(getImage)->ArgName("level")->ArgsProduct({vectorLevels});
 
 // The rates of records count the pixels' bytes in memory: grey and colours, three a pixel.
 void writeRecord(benchmark::State& state) {

@@ -4,7 +4,7 @@
 
 #include "../tests/bitfeature/scan/plain_scan.h"
 #include "bitfeature/scan/scan_detector.h"
-#include "kernel/runtime/wide.h"
+#include "vector_level.h"
 
 namespace {
 
@@ -19,13 +19,11 @@ const ScanModel& model() {
 }
 
 void detector(benchmark::State& state) {
-  if (state.range(0) > krt_processorLevel()) return state.SkipWithError("not on this processor");
   const kbs_ObjectRef object = objectFrom(model().text());
   kts_Float3DVecArr windows;
   kbs_FloatArr activities;
-  krt_vectorLevel = krt_VectorLevel(state.range(0));
+  const AtVectorLevel level(state, state.range(0));
   for (auto _ : state) object.as<qbf_Detector>().detect(picture(), windows, activities);
-  krt_vectorLevel = krt_processorLevel();
 }
 BENCHMARK(detector)
     ->ArgName("level")

@@ -19,6 +19,7 @@
 #include "cue/composite/twin_relators.h"
 #include "cue/float_cue.h"
 #include "gallery.h"
+#include "vector_level.h"
 
 namespace {
 
@@ -100,7 +101,7 @@ void block_search(benchmark::State& state, bool plain) {
   std::generate_n(cue.image.data(), cue.image.size(), [&] { return int32_t(random()); });
   uint32_t block[32];
   cue.extractBlock32(200, 200, block);
-  krt_vectorLevel = std::min(krt_VectorLevel(state.range(0)), krt_processorLevel());
+  const AtVectorLevel level(state, state.range(0));
   int32_t x, y;
   for (auto _ : state) {
     if (plain) {
@@ -110,10 +111,9 @@ void block_search(benchmark::State& state, bool plain) {
       benchmark::DoNotOptimize(cue.searchBlock32(0, 0, window, window, block, &x, &y));
     }
   }
-  krt_vectorLevel = krt_processorLevel();
   state.SetItemsProcessed(state.iterations() * window * window);
 }
-BENCHMARK_CAPTURE(block_search, one_by_one, true)->Arg(krt_AVX512);
+BENCHMARK_CAPTURE(block_search, one_by_one, true)->Arg(krt_processorLevel());
 BENCHMARK_CAPTURE(block_search, side_by_side, false)
     ->Arg(krt_BASE_LEVEL)
     ->Arg(krt_AVX2)

@@ -12,6 +12,7 @@
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "tensor/rect.h"
+#include "vector_level.h"
 
 static constexpr int32_t width = 4000;
 static constexpr int32_t height = 3000;
@@ -93,18 +94,21 @@ BENCHMARK(halvePlanes)->ArgNames({"ratio", "kind"})->Args({0, 1})->Args({1, 1})-
 
 template <class Image>
 static void scale(benchmark::State& state, const Image& source) {
+  const AtVectorLevel level(state, state.range(1));
   Image image;
-  for (auto _ : state) image.scale(source, int32_t(state.range(0)), int32_t(state.range(1)));
+  const int32_t newWidth = int32_t(state.range(0));
+  const auto run = [&] { image.scale(source, newWidth, newWidth * height / width); };
+  run();  // touches the memory
+  for (auto _ : state) run();
   report(state, 3 * int64_t(source.size()));
 }
 static void scaleRGB(benchmark::State& state) { scale(state, colours()); }
 static void scalePlanes(benchmark::State& state) { scale(state, planes(0)); }
-BENCHMARK(scaleRGB)->Args({2000, 1500})->Args({500, 375})->Args({3200, 2400})->Args({1400, 1050});
-BENCHMARK(scalePlanes)
-    ->Args({2000, 1500})
-    ->Args({500, 375})
-    ->Args({3200, 2400})
-    ->Args({1400, 1050});
+static void newWidths(benchmark::internal::Benchmark* cases) {
+  cases->ArgNames({"width", "level"})->ArgsProduct({{2000, 500, 3200, 1400}, vectorLevels});
+}
+BENCHMARK(scaleRGB)->Apply(newWidths);
+BENCHMARK(scalePlanes)->Apply(newWidths);
 
 static void buildPyramid(benchmark::State& state) {
   const bool grey = state.range(0) == kim_BYTE_IMAGE;

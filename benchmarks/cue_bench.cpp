@@ -24,6 +24,7 @@
 #include "kernel/basic/string.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "vector_level.h"
 
 namespace {
 
@@ -84,11 +85,19 @@ void quantised(benchmark::State& state, Quantised kind) {
   if (kind == READ) return plainRead(state, gallery);
   qqc_Relator relator;
   readRelator(relator, kind);
+  const AtVectorLevel level(state, state.range(0));
   compare(state, gallery, relator);
 }
 BENCHMARK_CAPTURE(quantised, plain_read, READ)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(quantised, compare, ANY_ORDER)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(quantised, compare_three_quarters_merged, MERGED)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(quantised, compare_in_order, IN_ORDER)->Unit(benchmark::kMillisecond);
+void levels(benchmark::internal::Benchmark* cases) {
+  cases->ArgName("level")
+      ->ArgsProduct({{krt_BASE_LEVEL, krt_AVX2, krt_AVX512}})
+      ->Unit(benchmark::kMillisecond);
+}
+BENCHMARK_CAPTURE(quantised, compare, ANY_ORDER)->Apply(levels);
+BENCHMARK_CAPTURE(quantised, compare_three_quarters_merged, MERGED)->Apply(levels);
+BENCHMARK_CAPTURE(quantised, compare_in_order, IN_ORDER)
+    ->Arg(krt_BASE_LEVEL)
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

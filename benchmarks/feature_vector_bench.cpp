@@ -7,7 +7,7 @@
 
 #include "../tests/featurevector/cuemodel/plain_gabor.h"
 #include "gabor/fft2d.h"
-#include "kernel/runtime/wide.h"
+#include "vector_level.h"
 
 static kim_ByteImage noise(int32_t side) {
   std::mt19937 random(1);
@@ -59,9 +59,8 @@ static void plainGaborJet(benchmark::State& state) { jet<plainGaborResponse>(sta
 BENCHMARK(plainGaborJet)->Unit(benchmark::kMicrosecond);
 
 static void gaborJetAtLevel(benchmark::State& state) {
-  krt_vectorLevel = std::min(krt_VectorLevel(state.range(0)), krt_processorLevel());
+  const AtVectorLevel level(state, state.range(0));
   jet<qfv_gaborResponse>(state);
-  krt_vectorLevel = krt_processorLevel();
 }
 BENCHMARK(gaborJetAtLevel)
     ->Arg(krt_BASE_LEVEL)

@@ -7,6 +7,7 @@
 
 #include "kernel/runtime/mem_in_stream.h"
 #include "stagedfeature/grey/advanced_detector.h"
+#include "vector_level.h"
 
 namespace {
 
@@ -43,18 +44,13 @@ void plainLoop(benchmark::State& state) {
   detect(state, detector);
 }
 
-void lanes(benchmark::State& state, krt_VectorLevel level) {
-  if (level > krt_processorLevel()) return state.SkipWithError("not on this processor");
-  krt_vectorLevel = level;
+void lanes(benchmark::State& state) {
+  const AtVectorLevel level(state, state.range(0));
   qlf_AdvancedDetector detector = faceDetector();
   detect(state, detector);
-  krt_vectorLevel = krt_processorLevel();
 }
 
 BENCHMARK(plainLoop)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(lanes, base, krt_BASE_LEVEL)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(lanes, ssse3, krt_SSSE3)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(lanes, sse42, krt_SSE42)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(lanes, avx2, krt_AVX2)->Unit(benchmark::kMillisecond);
+BENCHMARK(lanes)->ArgName("level")->ArgsProduct({vectorLevels})->Unit(benchmark::kMillisecond);
 
 }  // namespace

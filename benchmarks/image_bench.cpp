@@ -12,6 +12,7 @@
 #include "image/byte_image.h"
 #include "tensor/float2d_alt.h"
 #include "tensor/rect.h"
+#include "vector_level.h"
 
 static constexpr int32_t width = 4000;
 static constexpr int32_t height = 3000;
@@ -60,17 +61,19 @@ static void copyMemory(benchmark::State& state) {
 }
 BENCHMARK(copyMemory);
 
+// To widths that take one halving, three, interpolation only, and both.
 static void scale(benchmark::State& state) {
+  const AtVectorLevel level(state, state.range(1));
   kim_ByteImage image;
-  for (auto _ : state) image.scale(picture(), int32_t(state.range(0)), int32_t(state.range(1)));
+  const int32_t newWidth = int32_t(state.range(0));
+  const auto run = [&] { image.scale(picture(), newWidth, newWidth * height / width); };
+  run();  // makes the picture and touches the memory
+  for (auto _ : state) run();
   report(state);
 }
 BENCHMARK(scale)
-    ->ArgNames({"width", "height"})
-    ->Args({2000, 1500})   // one halving
-    ->Args({500, 375})     // three
-    ->Args({3200, 2400})   // interpolation only
-    ->Args({1400, 1050});  // both
+    ->ArgNames({"width", "level"})
+    ->ArgsProduct({{2000, 500, 3200, 1400}, vectorLevels});
 
 static void sampleAffine(benchmark::State& state) {
   kts_Float2DAlt map;

@@ -3,11 +3,11 @@
 #include <benchmark/benchmark.h>
 
 #include "../tests/patchfeature/plain_scan.h"
-#include "kernel/runtime/wide.h"
 #include "patchfeature/feature/compact_rect_feature.h"
 #include "patchfeature/scan/pose_feature.h"
 #include "patchfeature/scan/pyramid_sat_detector.h"
 #include "patchfeature/scan/sat_detector.h"
+#include "vector_level.h"
 
 namespace {
 
@@ -70,11 +70,9 @@ void plainLoop(benchmark::State& state) {
 
 template <class Detect>
 void atLevel(benchmark::State& state, const Detect& detect) {
-  if (state.range(2) > krt_processorLevel()) return state.SkipWithError("not on this processor");
-  krt_vectorLevel = krt_VectorLevel(state.range(2));
+  const AtVectorLevel level(state, state.range(2));
   qde_DetInfoArr found;
   for (auto _ : state) state.counters["faces"] = detect(found);
-  krt_vectorLevel = krt_processorLevel();
 }
 
 void satDetector(benchmark::State& state) {

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-#include "kernel/runtime/wide.h"
+#include "vector_level.h"
 
 namespace {
 
@@ -51,14 +51,13 @@ void readModels(benchmark::State& state) {
 }
 
 void find(benchmark::State& state, int width, int height) {
-  if (state.range(0) > krt_processorLevel()) return state.SkipWithError("not on this processor");
-  krt_vectorLevel = krt_VectorLevel(state.range(0));
+  const AtVectorLevel level(state, state.range(0));
   const qmx_DCR picture = photograph(width, height);
   qmx_GeneralModule finder = model("models/find_faces.txt");
+  picture >> finder;  // the first call also pays for fresh memory
   for (auto _ : state) (picture >> finder).out();
   state.SetItemsProcessed(state.iterations() * width * height);
   notePeakMemory(state);
-  krt_vectorLevel = krt_processorLevel();
 }
 
 // A step that follows the finder, for one face. Each run starts from the same landmarks.

@@ -30,17 +30,30 @@ bool libraryReads(Job job) {
   return started && idrel_error_status == 0;
 }
 
+// The converters keep a picture's depth and may write a PGM, hence the two further steps.
 bool advise(const std::string& fileName, const char* problem, const char* converter) {
-  std::printf("%s %s. Convert it with netpbm, and try picture.ppm:\n  %s '%s' > picture.ppm\n",
-              fileName.c_str(), problem, converter, fileName.c_str());
+  const char* name = fileName.c_str();
+  std::printf("%s %s. Convert it with netpbm, and try the result:\n", name, problem);
+  std::printf("  %s '%s' | pnmdepth 255 | ppmtoppm > '%s.ppm'\n", converter, name, name);
   return false;
+}
+
+// The third number in the header of a PGM or PPM; 0 when it is missing.
+long whiteLevel(std::istream& header) {
+  long number = 0;
+  for (int i = 0; i < 3; ++i) {
+    for (std::string comment; (header >> std::ws).peek() == '#';) std::getline(header, comment);
+    if (!(header >> number)) return 0;
+  }
+  return number;
 }
 
 }  // namespace
 
 bool readPictureFile(const std::string& fileName, qmx_DCR& record) {
   std::string magic(2, '\0');
-  if (!std::ifstream(fileName, std::ios::binary).read(magic.data(), 2)) {
+  std::ifstream file(fileName, std::ios::binary);
+  if (!file.read(magic.data(), 2)) {
     std::printf("%s cannot be read: there is no such file, or it is empty.\n", fileName.c_str());
     return false;
   }
@@ -48,8 +61,16 @@ bool readPictureFile(const std::string& fileName, qmx_DCR& record) {
     return advise(fileName, "is a JPEG, which the library doesn't read", "jpegtopnm");
   if (magic == "\x89P")
     return advise(fileName, "is a PNG, which the library doesn't read", "pngtopnm");
+  if (magic >= "P1" && magic <= "P4")
+    return advise(fileName, "is a PBM, or a PGM or PPM in text form", "cat");
   if (magic != "P5" && magic != "P6" && magic != "BM" && magic != "II" && magic != "MM")
     return advise(fileName, "is no binary PGM or PPM, no BMP and no TIFF", "anytopnm");
-  return libraryReads({fileName.c_str(), &record}) ||
-         advise(fileName, "is damaged, compressed or misnamed", "anytopnm");
+  // The library would take its bytes for pixels from 0 to 255 without a word.
+  if (const long white = magic[0] == 'P' ? whiteLevel(file) : 0; white != 0 && white != 255)
+    return advise(fileName, "doesn't have 8 bits a sample", "cat");
+  if (!libraryReads({fileName.c_str(), &record}))
+    return advise(fileName, "is damaged, compressed or misnamed", "anytopnm");
+  const bool empty = record.imageWidth() == 0 || record.imageHeight() == 0;
+  if (empty) std::printf("%s has no pixels.\n", fileName.c_str());
+  return !empty;
 }

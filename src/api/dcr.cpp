@@ -89,7 +89,7 @@ bool qmx_DCR::getPoseAngles(float* tilt, float* pan, float* roll) const {
     if (angles->size() < 3) return false;
     pose = {(*angles)[0], (*angles)[1], (*angles)[2]};
   } else if (const auto* graph = record_->find<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH)) {
-    pose = qde_anglesFromRotation(graph->principalMat, 1);
+    pose = qde_anglesFromRotation(graph->principalMat, qde_PAN_FIRST);
   } else {
     return false;
   }

@@ -7,6 +7,7 @@
 #include "cue/cluster/clustering.h"
 #include "cue/cluster/sow_grow_cluster_relator.h"
 #include "cue/external_cue.h"
+#include "cue/gallery.h"
 #include "cue/relate_mem.h"
 #include "cue/template_form.h"
 #include "kernel/basic/int_arr.h"
@@ -133,8 +134,13 @@ unsigned int qmx_Relator::compareToGallery(const void* probe, float* scores, uns
   state_->requireIntact(&probe, 1);
   first = std::min(first, state_->gallerySize);
   count = std::min(count, state_->gallerySize - first);
-  krt_require(scores || count == 0);
-  for (uint32_t k = 0; k < count; ++k) scores[k] = state_->score(probe, state_->gallery[first + k]);
+  if (count == 0) return 0;
+  krt_require(probe && scores);
+  const kvc_Gallery gallery = {state_->gallery + first, count};
+  if (const kvc_Relator* own = state_->loaded())
+    own->relateGallery(qmx_words(probe), gallery, scores);
+  else
+    kvc_relateTemplates(qmx_words(probe), gallery, scores);
   return count;
 }
 

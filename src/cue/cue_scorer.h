@@ -7,7 +7,7 @@
 
 class kbs_ObjectArr;
 
-// The cues of an array. They have to outlive the list.
+// The cues of an array. They have to outlive the list, and to keep viewing the same templates.
 class kvc_CueList {
  public:
   kvc_CueList() = default;
@@ -16,10 +16,12 @@ class kvc_CueList {
 
   int32_t size() const { return cues_.size(); }
   const kvc_Cue& operator[](int32_t i) const { return *cues_[i]; }
-  bool external() const { return external_; }  // all are kvc_ExtCue
+  bool external() const { return external_; }                         // all are kvc_ExtCue
+  const void* const* templates() const { return templates_.data(); }  // if they are
 
  private:
   krt_TmplArr<const kvc_Cue*> cues_;
+  krt_TmplArr<const void*> templates_;
   bool external_ = true;
 };
 
@@ -36,6 +38,10 @@ class kvc_CueScorer {
     krt_require(x && y);
     return inner_->relateMem(x, int32_t(x[0] >> 2), y, int32_t(y[0] >> 2));
   }
+
+  // The scores of a probe with `count` cues of a list from `first` on.
+  void scoreBatch(const kvc_Cue& probe, const kvc_CueList& cues, int32_t first, int32_t count,
+                  float* scores) const;
 
   // Scores that nobody needs may be left out only where the application cannot notice.
   bool unobserved() const { return inner_ != nullptr; }

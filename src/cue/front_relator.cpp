@@ -46,6 +46,11 @@ float qfr_FrontRelator::relateMem(const uint32_t* a, int32_t aWords, const uint3
   return inner().relateMem(a, aWords, b, bWords);
 }
 
+void qfr_FrontRelator::relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
+                                     float* scores) const {
+  inner().relateGallery(probe, gallery, scores);
+}
+
 void qfr_FrontRelator::similarityVector(const kvc_Cue& a, const kvc_Cue& b,
                                         kbs_FloatArr& out) const {
   inner().similarityVector(a, b, out);

@@ -22,6 +22,8 @@ class qfr_FrontRelator : public kbs_ObjectImpl<qfr_FrontRelator, kvc_Relator> {
   float dispRelate(const kvc_Cue& a, const kvc_Cue& b, kts_Float2DVec& disp) const override;
   float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                   int32_t bWords) const override;
+  void relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
+                     float* scores) const override;
   void similarityVector(const kvc_Cue& a, const kvc_Cue& b, kbs_FloatArr& out) const override;
   uint32_t imageStamp(const kvc_Cue& cue) const override;
   uint32_t imageStampMem(const uint32_t* tmpl, int32_t words) const override;

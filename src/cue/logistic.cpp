@@ -1,7 +1,9 @@
 #include "cue/logistic.h"
 
 #include <bit>
-#include <cstdint>
+#include <utility>
+
+#include "kernel/runtime/wide.h"
 
 namespace {
 
@@ -28,20 +30,57 @@ constexpr Piece pieces[] = {
     {0.999925f, 5.88894e-5f},
 };
 
-// Nearest, ties to even, for |x| < 2^22: the sum has no room for a fraction.
-int32_t nearest(float x) {
+constexpr int32_t pieceCount = 40;
+constexpr float lowest = 1e-5f;
+constexpr float highest = 0.99999f;
+
+// Each of the next two takes a number or lanes of them.
+
+// The piece in which x lies, for |x| <= 10.5; at both ends it is one that does not exist. The sum
+// has no room for a fraction, so it rounds to the nearest, ties to even.
+template <class Ints, class Floats>
+KRT_INLINE Ints pieceOf(const Floats& x) {
   constexpr float noFraction = 0x1.8p23f;
-  return std::bit_cast<int32_t>(x + noFraction) - std::bit_cast<int32_t>(noFraction);
+  const Floats sum = 2 * x - 0.49999f + noFraction;
+  return krt_load<Ints>(&sum) - std::bit_cast<int32_t>(noFraction) + pieceCount / 2;
+}
+
+template <class Floats>
+KRT_INLINE Floats onPiece(const Floats& x, const Floats& piece, const Floats& base,
+                          const Floats& slope) {
+  return base + (x - (-10 + 0.5f * piece)) * slope;
+}
+
+template <class L, size_t... lane>
+KRT_INLINE typename L::Floats logisticOfLanes(typename L::Floats x, std::index_sequence<lane...>) {
+  using Ints = typename L::Ints;
+  using Floats = typename L::Floats;
+  x = x >= -10.5f ? x : -10.5f;  // NaN counts as this value too.
+  x = x < 10.5f ? x : 10.5f;
+  const Ints piece = pieceOf<Ints>(x);
+  const Ints exists = (piece >= 0) & (piece < pieceCount);
+  const Ints at = piece & exists;
+  const Floats inside =
+      onPiece(x, __builtin_convertvector(piece, Floats), Floats{pieces[at[lane]].base...},
+              Floats{pieces[at[lane]].slope...});
+  return exists ? inside : piece < 0 ? Floats() + lowest : Floats() + highest;
 }
 
 }  // namespace
 
 float kvc_logistic(float x) {
-  if (x > 10.5f) return 0.99999f;
-  if (!(x >= -10.5f)) return 1e-5f;  // NaN, too
-  const int32_t i = nearest(2 * x - 0.49999f) + 20;
-  if (i < 0) return 1e-5f;
-  if (i >= 40) return 0.99999f;
-  const float start = -10 + 0.5f * float(i);
-  return pieces[i].base + (x - start) * pieces[i].slope;
+  if (x > 10.5f) return highest;
+  if (!(x >= -10.5f)) return lowest;  // NaN counts as this value too.
+  const int32_t i = pieceOf<int32_t>(x);
+  if (i < 0) return lowest;
+  if (i >= pieceCount) return highest;
+  return onPiece(x, float(i), pieces[i].base, pieces[i].slope);
+}
+
+void kvc_logistics(float* values, int32_t count) {
+  krt_wide([=]<class L>(L) {
+    for (int32_t i = 0; i < count; i += L::count)
+      krt_store(values + i, logisticOfLanes<L>(krt_load<typename L::Floats>(values + i),
+                                               std::make_index_sequence<L::count>()));
+  });
 }

@@ -2,18 +2,25 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 
 // About 1 / (1 + exp(-x)), in 40 linear pieces from -10 to 10; 1e-5 and 0.99999 outside. A score
 // that isn't a number counts as no likeness: 1e-5.
 float kvc_logistic(float x);
+// The same for many values, in place. `count` is a multiple of 8.
+void kvc_logistics(float* values, int32_t count);
 
 // The logistic of a raw similarity, with the mean centre and the mean factor of two cues.
 // `raw` is float or double: the difference and the product are taken in its precision.
 template <class Real>
-float kvc_fermiScore(Real raw, float centerA, float centerB, float factorA, float factorB) {
+float kvc_fermiArgument(Real raw, float centerA, float centerB, float factorA, float factorB) {
   const float center = (centerA + centerB) * 0.5f;
   const float factor = (factorA + factorB) * 0.5f;
-  return kvc_logistic(float((raw - center) * factor));
+  return float((raw - center) * factor);
+}
+template <class Real>
+float kvc_fermiScore(Real raw, float centerA, float centerB, float factorA, float factorB) {
+  return kvc_logistic(kvc_fermiArgument(raw, centerA, centerB, factorA, factorB));
 }
 
 // Into [0, 1]; NaN gives 0.

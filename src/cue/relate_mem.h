@@ -4,7 +4,11 @@
 
 #include <cstdint>
 
+struct kvc_Gallery;
+
 float kvc_relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords);
 
 // Each template as long as it says; null is fatal.
 float kvc_relateTemplates(const uint32_t* a, const uint32_t* b);
+// The same with each template of a gallery.
+void kvc_relateTemplates(const uint32_t* probe, const kvc_Gallery& gallery, float* scores);

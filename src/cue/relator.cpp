@@ -1,6 +1,7 @@
 #include "cue/relator.h"
 
 #include "cue/cue.h"
+#include "cue/gallery.h"
 #include "cue/relate_mem.h"
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/object_collection.h"
@@ -26,6 +27,13 @@ float kvc_Relator::dispRelate(const kvc_Cue& a, const kvc_Cue& b, kts_Float2DVec
 float kvc_Relator::relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                              int32_t bWords) const {
   return kvc_relateMem(a, aWords, b, bWords);
+}
+
+void kvc_Relator::relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
+                                float* scores) const {
+  kvc_forEachTemplate(probe, gallery, [&](uint32_t i, const uint32_t* tmpl, int32_t words) {
+    scores[i] = relateMem(probe, int32_t(probe[0] >> 2), tmpl, words);
+  });
 }
 
 void kvc_Relator::similarityVector(const kvc_Cue& a, const kvc_Cue& b, kbs_FloatArr& out) const {

@@ -10,6 +10,7 @@ class kts_Float2DVec;
 class kvc_Clusterer;
 class kvc_ClusterRelator;
 class kvc_Cue;
+struct kvc_Gallery;
 
 class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
  public:
@@ -28,6 +29,10 @@ class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
   // Two templates, each with the number of words that can be read at its pointer.
   virtual float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                           int32_t bWords) const;
+  // The scores of a template with each of a gallery, all as long as their first words say. This one
+  // asks relateMem for each pair; an override must give the same bits.
+  virtual void relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
+                             float* scores) const;
   virtual void similarityVector(const kvc_Cue& a, const kvc_Cue& b, kbs_FloatArr& out) const;
 
   // A stamp tells whether two templates come from the same picture.

@@ -2,10 +2,12 @@
 
 #include "kernel/runtime/wide.h"
 
-KRT_WIDE uint32_t kvc_wordSum(const uint32_t* words, int32_t count) {
-  uint32_t sum = 0;
-  for (int32_t i = 0; i < count; ++i) sum += words[i];
-  return sum;
+uint32_t kvc_wordSum(const uint32_t* words, int32_t count) {
+  return krt_wide([=] {
+    uint32_t sum = 0;
+    for (int32_t i = 0; i < count; ++i) sum += words[i];
+    return sum;
+  });
 }
 
 bool kvc_checkTemplate(const uint32_t* tmpl) {

@@ -92,6 +92,7 @@ kts_Float2DVec qde_LocalDetectorSequence::refPose() const { return meanRefPose(s
 float qde_LocalDetectorSequence::locateInImage(const kim_Image& image,
                                                const kgp_SpatialGraph& start,
                                                kgp_SpatialGraph& result) {
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   kgp_SpatialGraph graph = start;
   float sum = 0;
   for (int32_t i = 0; i < sequence.size(); ++i)

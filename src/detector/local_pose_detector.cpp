@@ -10,6 +10,7 @@
 KBS_CLASS(qde_LocalPoseDetector, qde_LocalDetector);
 
 kts_Float2DVec qde_LocalPoseDetector::refPose() const {
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   kts_Float2DVec pose = detector.as<qde_LocalDetector>().refPose();
   if (enforcePanSymmetry) pose.y = 0;
   return pose;
@@ -30,6 +31,7 @@ void qde_LocalPoseDetector::swapSides(kgp_SpatialGraph& graph) const {
 
 float qde_LocalPoseDetector::locateInImage(const kim_Image& image, const kgp_SpatialGraph& start,
                                            kgp_SpatialGraph& result) {
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   auto& inner = detector.as<qde_LocalDetector>();
   const kts_Float3DVec pose = qde_anglesFromRotation(start.principalMat, qde_TILT_FIRST);
   const kts_Float2DVec trained = inner.refPose();

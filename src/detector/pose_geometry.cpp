@@ -42,11 +42,23 @@ kts_Float3DMat nearestScaledRotation(kts_Float3DVec a, kts_Float3DVec b) {
   return ofRows(a, b, kts_Float3DVec::cross(a, b)) *= scale;
 }
 
-// Without depth, or in a tilted plane, as any three points are: then only rounding errors are left
-// of the determinant.
-bool liesInOnePlane(const kts_Float3DMat& scatter) {
-  return double(scatter.m00 + scatter.m11) > scatter.m22 * 1e8 ||
-         scatter.det() < 2e-6 * scatter.m00 * scatter.m11 * scatter.m22;
+bool hasNoDepth(const kts_Float3DMat& scatter) {
+  return double(scatter.m00 + scatter.m11) > scatter.m22 * 1e8;
+}
+
+// Any three points lie in one plane. Only rounding errors are then left of the determinant. Points
+// on a line, or in a plane that is seen edge-on, don't count: they have no area in x and y either.
+bool liesInTiltedPlane(const kts_Float3DMat& scatter) {
+  constexpr double roundingError = 2e-6;  // relative to the product of the diagonal
+  const double diagonal2D = double(scatter.m00) * scatter.m11;
+  const double det2D = diagonal2D - double(scatter.m01) * scatter.m01;
+  return scatter.det() < roundingError * diagonal2D * scatter.m22 &&
+         det2D > roundingError * diagonal2D;
+}
+
+void dropDepth(kts_Float3DMat& scatter) {
+  scatter.m22 = 1;
+  scatter.m02 = scatter.m20 = scatter.m12 = scatter.m21 = 0;
 }
 
 }  // namespace
@@ -89,10 +101,12 @@ kts_Float3DAlt qde_fitScaledRotation(const kge_Cluster3D& points, const kge_Clus
     scatter += outerProduct(point, point);
     correlation += outerProduct(kts_Float3DVec(images[i]) - imageCentre, point);
   }
-  // Points in one plane would make the scatter matrix singular, so they are taken as flat.
-  if (liesInOnePlane(scatter)) {
-    scatter.m22 = 1;
-    scatter.m02 = scatter.m20 = scatter.m12 = scatter.m21 = 0;
+  // Points in one plane would make the scatter matrix singular, so only their x and y are fitted.
+  if (hasNoDepth(scatter)) {
+    dropDepth(scatter);
+  } else if (liesInTiltedPlane(scatter)) {
+    dropDepth(scatter);
+    correlation.m02 = correlation.m12 = 0;
   }
   const kts_Float3DMat fit = correlation * scatter.inverse();
   const kts_Float3DMat rotation =

@@ -12,55 +12,24 @@
 
 #include "kernel/runtime/wide.h"
 
-#pragma GCC diagnostic ignored "-Wpsabi"  // no vector leaves this file
-
 namespace {
-
-#define INLINE [[gnu::always_inline]] inline
-
-struct Lanes4 {
-  static constexpr int32_t count = 4;
-  using Bits [[gnu::vector_size(16)]] = uint32_t;
-  using Ints [[gnu::vector_size(16)]] = int32_t;
-  using Doubles [[gnu::vector_size(32)]] = double;
-  using Placed [[gnu::vector_size(16), gnu::aligned(2), gnu::may_alias]] = uint32_t;
-};
-struct Lanes8 {
-  static constexpr int32_t count = 8;
-  using Bits [[gnu::vector_size(32)]] = uint32_t;
-  using Ints [[gnu::vector_size(32)]] = int32_t;
-  using Doubles [[gnu::vector_size(64)]] = double;
-  using Placed [[gnu::vector_size(32), gnu::aligned(2), gnu::may_alias]] = uint32_t;
-};
-struct Lanes16 {
-  static constexpr int32_t count = 16;
-  using Bits [[gnu::vector_size(64)]] = uint32_t;
-  using Ints [[gnu::vector_size(64)]] = int32_t;
-  using Doubles [[gnu::vector_size(128)]] = double;
-  using Placed [[gnu::vector_size(64), gnu::aligned(2), gnu::may_alias]] = uint32_t;
-};
-
-template <class L>
-INLINE typename L::Bits load(const void* from) {
-  return *static_cast<const typename L::Placed*>(from);
-}
 
 // Arithmetic shift of lanes that are kept unsigned, since their products may wrap.
 template <class L>
-INLINE typename L::Bits shift(typename L::Bits value, int32_t by) {
+KRT_INLINE typename L::Bits shift(typename L::Bits value, int32_t by) {
   return typename L::Bits(typename L::Ints(value) >> by);
 }
 
 template <class L, int32_t from, size_t... i>
-INLINE typename L::Bits interleave(typename L::Bits a, typename L::Bits b,
-                                   std::index_sequence<i...>) {
+KRT_INLINE typename L::Bits interleave(typename L::Bits a, typename L::Bits b,
+                                       std::index_sequence<i...>) {
   return __builtin_shufflevector(a, b, int(i % 2 * L::count + i / 2 + from)...);
 }
 
 // Turns rows into columns. Interleaving the two halves of all values rotates the bits of their
 // places by one; after as many steps as a row has bits, row and column have changed places.
 template <class L>
-INLINE void transpose(typename L::Bits (&rows)[L::count]) {
+KRT_INLINE void transpose(typename L::Bits (&rows)[L::count]) {
   constexpr int32_t n = L::count;
   constexpr auto lanes = std::make_index_sequence<n>();
 #pragma GCC unroll 4
@@ -79,7 +48,8 @@ INLINE void transpose(typename L::Bits (&rows)[L::count]) {
 // Hands out the coefficients of up to L::count jets, one after the other, with a jet in each lane.
 // Missing jets repeat the first.
 template <class L, class Take>
-INLINE void sideBySide(const char* jets, int32_t count, int32_t blockSize, const Take& take) {
+KRT_INLINE void sideBySide(const char* jets, int32_t count, int32_t blockSize, const Take& take) {
+  using Bits = typename L::Bits;
   constexpr int32_t n = L::count;
   const auto jet = [&](int32_t lane) {
     return jets + (lane < count ? int64_t(lane) * blockSize * 4 : 0);
@@ -88,15 +58,15 @@ INLINE void sideBySide(const char* jets, int32_t count, int32_t blockSize, const
     for (int32_t j = 0; j < blockSize; ++j) {
       uint32_t lanes[n];
       for (int32_t lane = 0; lane < n; ++lane) std::memcpy(&lanes[lane], jet(lane) + 4 * j, 4);
-      take(j, load<L>(lanes));
+      take(j, krt_load<Bits>(lanes));
     }
     return;
   }
   for (int32_t j = 0; j < blockSize; j += n) {
     const int32_t from = std::min(j, blockSize - n);  // the last ones may come twice
-    typename L::Bits rows[n];
+    Bits rows[n];
 #pragma GCC unroll 16
-    for (int32_t lane = 0; lane < n; ++lane) rows[lane] = load<L>(jet(lane) + 4 * from);
+    for (int32_t lane = 0; lane < n; ++lane) rows[lane] = krt_load<Bits>(jet(lane) + 4 * from);
     transpose<L>(rows);
 #pragma GCC unroll 16
     for (int32_t k = 0; k < n; ++k) take(from + k, rows[k]);
@@ -110,13 +80,11 @@ struct Group {
   int32_t directions;
 };
 
-template <class L>
-INLINE void arrange(const Group& group, uint32_t* rows) {
-  sideBySide<L>(
-      group.jets, group.count, group.levels * group.directions,
-      [&](int32_t j, typename L::Bits coeffs) __attribute__((always_inline)) {
-        std::memcpy(rows + int64_t(j) * L::count, &coeffs, sizeof coeffs);
-      });
+// The jets behind the first `lanes`. Processors cannot foresee the order in which they are read.
+KRT_INLINE void prefetchNext(const Group& group, int32_t lanes) {
+  const int64_t jetBytes = int64_t(group.levels) * group.directions * 4;
+  const int64_t end = std::min(2 * lanes, group.count) * jetBytes;
+  for (int64_t at = lanes * jetBytes; at < end; at += 64) __builtin_prefetch(group.jets + at);
 }
 
 template <class L>
@@ -124,14 +92,14 @@ struct Displacement {
   typename L::Bits x = {}, y = {};
 
   // What it adds to a phase, in radians with 16 fraction bits.
-  INLINE typename L::Bits shiftOf(uint32_t kx, uint32_t ky) const {
+  KRT_INLINE typename L::Bits shiftOf(uint32_t kx, uint32_t ky) const {
     return shift<L>(kx * x - ky * y, 6);
   }
 };
 
 // The phase difference, given in the high half, less the predicted one.
 template <class L>
-INLINE typename L::Bits phaseError(typename L::Bits difference, typename L::Bits predicted) {
+KRT_INLINE typename L::Bits phaseError(typename L::Bits difference, typename L::Bits predicted) {
   return shift<L>(difference - (shift<L>(predicted * 163u, 10) << 16), 16);
 }
 
@@ -142,7 +110,7 @@ struct Equations {
   using Ints = typename L::Ints;
   Bits xx = {}, xy = {}, yy = {}, xu = {}, yu = {};
 
-  INLINE void add(Bits product, Bits phase, uint32_t kx, uint32_t ky) {
+  KRT_INLINE void add(Bits product, Bits phase, uint32_t kx, uint32_t ky) {
     const Bits weight = shift<L>(product + 8192u, 14);
     const Bits wx = shift<L>(kx * weight, 14);
     const Bits wy = shift<L>(-ky * weight, 14);
@@ -153,7 +121,7 @@ struct Equations {
     yy += shift<L>(-ky * wy, 2);
   }
 
-  INLINE void solve(int32_t scale, Displacement<L>& disp) const {
+  KRT_INLINE void solve(int32_t scale, Displacement<L>& disp) const {
     const Bits a = shift<L>(xx, scale), b = shift<L>(xy, scale), c = shift<L>(yy, scale);
     const Bits u = shift<L>(xu, scale), v = shift<L>(yu, scale);
     const Bits det = shift<L>(a * c - b * b, 6);
@@ -169,27 +137,25 @@ struct Equations {
   }
 };
 
-// `rows` are those of the probe; `work` has room for twice as many. One sum for each lane, 2^22
-// for 1.
+// `rows` are the coefficients of the probe, `rowStep` words apart; `work` has room for two
+// registers for each of them. Gives a score for each lane.
 template <class L>
-INLINE void compare(const Group& group, const uint32_t* rows, const int16_t* waves, uint32_t* work,
-                    int32_t* sums) {
+KRT_INLINE typename L::Floats compare(const Group& group, const uint32_t* rows, int32_t rowStep,
+                                      const int16_t* waves, uint32_t* work) {
   using Bits = typename L::Bits;
   constexpr int32_t n = L::count;
   const int32_t blockSize = group.levels * group.directions;
-  sideBySide<L>(
-      group.jets, group.count, blockSize, [&](int32_t j, Bits b) __attribute__((always_inline)) {
-        const Bits a = load<L>(rows + int64_t(j) * n);
-        const Bits product = shift<L>(a << 16, 16) * shift<L>(b << 16, 16);
-        const Bits difference = (a & 0xFFFF0000u) - (b & 0xFFFF0000u);
-        std::memcpy(work + int64_t(2 * j) * n, &product, sizeof product);
-        std::memcpy(work + int64_t(2 * j + 1) * n, &difference, sizeof difference);
-      });
-  const auto product = [&](int32_t j) __attribute__((always_inline)) {
-    return load<L>(work + int64_t(2 * j) * n);
-  };
-  const auto difference = [&](int32_t j) __attribute__((always_inline)) {
-    return load<L>(work + int64_t(2 * j + 1) * n);
+  sideBySide<L>(group.jets, group.count, blockSize, [&](int32_t j, Bits b) KRT_INLINE_LAMBDA {
+    const Bits a = krt_load<Bits>(rows + int64_t(j) * rowStep);
+    const Bits product = shift<L>(a << 16, 16) * shift<L>(b << 16, 16);
+    const Bits difference = (a & 0xFFFF0000u) - (b & 0xFFFF0000u);
+    krt_store(work + int64_t(2 * j) * n, product);
+    krt_store(work + int64_t(2 * j + 1) * n, difference);
+  });
+  const auto product = [&](int32_t j)
+                           KRT_INLINE_LAMBDA { return krt_load<Bits>(work + int64_t(2 * j) * n); };
+  const auto difference = [&](int32_t j) KRT_INLINE_LAMBDA {
+    return krt_load<Bits>(work + int64_t(2 * j + 1) * n);
   };
 
   Displacement<L> disp;
@@ -214,93 +180,59 @@ INLINE void compare(const Group& group, const uint32_t* rows, const int16_t* wav
     const Bits cosine = shift<L>((1u << 24) - shift<L>(theta * theta, 1), 11);
     sum += shift<L>(cosine * shift<L>(product(j), 16) + 4u, 3);
   }
-  std::memcpy(sums, &sum, sizeof sum);
-}
-
-struct Functions {
-  int32_t lanes;
-  void (*arrange)(const Group& group, uint32_t* rows);
-  void (*compare)(const Group& group, const uint32_t* rows, const int16_t* waves, uint32_t* work,
-                  int32_t* sums);
-};
-
-#define FUNCTIONS(Lanes, target)                                                                  \
-  target void arrange##Lanes(const Group& group, uint32_t* rows) { arrange<Lanes>(group, rows); } \
-  target void compare##Lanes(const Group& group, const uint32_t* rows, const int16_t* waves,      \
-                             uint32_t* work, int32_t* sums) {                                     \
-    compare<Lanes>(group, rows, waves, work, sums);                                               \
-  }                                                                                               \
-  constexpr Functions functions##Lanes = {Lanes::count, arrange##Lanes, compare##Lanes};
-
-FUNCTIONS(Lanes4, )
-#if defined(__x86_64__)
-FUNCTIONS(Lanes8, [[gnu::target("avx2")]])
-FUNCTIONS(Lanes16, [[gnu::target("avx512f")]])
-#endif
-
-const Functions& functions([[maybe_unused]] int32_t mostLanes) {
-#if defined(__x86_64__)
-  if (mostLanes >= 16 && __builtin_cpu_supports("avx512f")) return functionsLanes16;
-  if (mostLanes >= 8 && __builtin_cpu_supports("avx2")) return functionsLanes8;
-#endif
-  return functionsLanes4;
+  return __builtin_convertvector(typename L::Ints(sum), typename L::Floats) * 0x1p-22f;
 }
 
 }  // namespace
 
-uint32_t* kgc_CompactScorer::room(krt_TmplArr<Line>& lines, int64_t words) {
-  const int64_t count = (words + 15) / 16;
-  krt_require(count <= INT32_MAX);
-  if (lines.size() < count) lines.setSize(int32_t(count));
-  return lines.data() ? lines.data()->words : nullptr;
+uint32_t* kgc_CompactScorer::column(int32_t jet) {
+  return rows_[jet / jetsPerLine * probe_.blockSize()].words + jet % jetsPerLine;
 }
 
 void kgc_CompactScorer::setProbe(const kgc_CompactJets& probe) {
   probe_ = probe;
-  const int32_t blockSize = probe.blockSize();
-  magnitudes_.setSize(probe.cues * blockSize);
-  if (magnitudes_.size() > 0)
-    std::memcpy(magnitudes_.data(), probe.coeffs, size_t(magnitudes_.size()) * 4);
-  const Functions& use = functions(mostLanes_);
-  const int32_t groups = (probe.cues + use.lanes - 1) / use.lanes;
-  const int64_t groupWords = int64_t(blockSize) * use.lanes;
-  uint32_t* rows = room(rows_, groups * groupWords);
-  room(work_, 2 * groupWords);
-  for (int32_t i = 0; i < groups; ++i) {
-    const int32_t first = i * use.lanes;
-    use.arrange({reinterpret_cast<const char*>(magnitudes_.data() + int64_t(first) * blockSize),
-                 probe.cues - first, probe.levels, probe.directions},
-                rows + i * groupWords);
-  }
-  for (uint32_t& coeff : magnitudes_) coeff &= 0xFFFFu;
   probe_.coeffs = nullptr;
-  scores_.setSize(groups * use.lanes);
+  const int32_t blockSize = probe.blockSize();
+  const int32_t lines = (probe.cues + jetsPerLine - 1) / jetsPerLine;
+  scores_.setSize(lines * jetsPerLine);
+  magnitudes_.setSize(probe.cues * blockSize);
+  if (magnitudes_.size() == 0) return;
+  std::memcpy(magnitudes_.data(), probe.coeffs, size_t(magnitudes_.size()) * 4);
+  for (uint32_t& coeff : magnitudes_) coeff &= 0xFFFFu;
+
+  if (rows_.size() < lines * blockSize) rows_.setSize(lines * blockSize);
+  if (work_.size() < 2 * blockSize) work_.setSize(2 * blockSize);
+  krt_wide<krt_AVX2, krt_AVX512>([=, this]<class L>(L) {
+    for (int32_t first = 0; first < probe.cues; first += L::count) {
+      const char* jets = static_cast<const char*>(probe.coeffs) + int64_t(first) * blockSize * 4;
+      uint32_t* rows = column(first);
+      sideBySide<L>(jets, probe.cues - first, blockSize,
+                    [=](int32_t j, typename L::Bits coeffs)
+                        KRT_INLINE_LAMBDA { krt_store(rows + int64_t(j) * jetsPerLine, coeffs); });
+    }
+  });
 }
 
 const float* kgc_CompactScorer::phaseScores(const void* coeffs, const int16_t* waves) {
-  const Functions& use = functions(mostLanes_);
   const int32_t blockSize = probe_.blockSize();
-  if (blockSize < 2 || probe_.cues == 0) {  // too few to tell a displacement
+  if (blockSize < 2) {  // too few to tell a displacement
     scores_.fill(0);
     return scores_.data();
   }
-  const int64_t groupWords = int64_t(blockSize) * use.lanes;
-  const uint32_t* rows = rows_.data()->words;
-  const char* jets = static_cast<const char*>(coeffs);
-  for (int32_t first = 0; first < probe_.cues; first += use.lanes) {
-    int32_t sums[16];
-    use.compare({jets, probe_.cues - first, probe_.levels, probe_.directions}, rows, waves,
-                work_.data()->words, sums);
-    for (int32_t lane = 0; lane < use.lanes; ++lane)
-      scores_[first + lane] = float(sums[lane]) * 0x1p-22f;
-    rows += groupWords;
-    jets += groupWords * 4;
-  }
+  krt_wide<krt_SSE42, krt_AVX2, krt_AVX512>([=, this]<class L>(L) {
+    for (int32_t first = 0; first < probe_.cues; first += L::count) {
+      const Group group = {static_cast<const char*>(coeffs) + int64_t(first) * blockSize * 4,
+                           probe_.cues - first, probe_.levels, probe_.directions};
+      prefetchNext(group, L::count);
+      krt_store(&scores_[first],
+                compare<L>(group, column(first), jetsPerLine, waves, work_.data()->words));
+    }
+  });
   return scores_.data();
 }
 
-KRT_WIDE static void sumProducts(const uint32_t* magnitudes, const void* coeffs, int32_t blockSize,
-                                 int32_t cues, float* scores) {
+KRT_INLINE static void sumProducts(const uint32_t* magnitudes, const void* coeffs,
+                                   int32_t blockSize, int32_t cues, float* scores) {
   using Short [[gnu::may_alias]] = int16_t;
   const auto* a = reinterpret_cast<const Short*>(magnitudes);
   const auto* b = static_cast<const Short*>(coeffs);
@@ -315,6 +247,8 @@ KRT_WIDE static void sumProducts(const uint32_t* magnitudes, const void* coeffs,
 }
 
 const float* kgc_CompactScorer::magnitudeScores(const void* coeffs) {
-  sumProducts(magnitudes_.data(), coeffs, probe_.blockSize(), probe_.cues, scores_.data());
+  krt_wide([&] {
+    sumProducts(magnitudes_.data(), coeffs, probe_.blockSize(), probe_.cues, scores_.data());
+  });
   return scores_.data();
 }

@@ -19,9 +19,6 @@ struct kgc_CompactJets {
 // order once.
 class kgc_CompactScorer {
  public:
-  // How many jets are compared at once, at most; the results are the same.
-  explicit kgc_CompactScorer(int32_t mostLanes = 16) : mostLanes_(mostLanes) {}
-
   void setProbe(const kgc_CompactJets& probe);
 
   // Both give the score of each jet with the one at the same place in an array that has the layout
@@ -32,15 +29,16 @@ class kgc_CompactScorer {
   const float* phaseScores(const void* coeffs, const int16_t* waves);
 
  private:
+  static constexpr int32_t jetsPerLine = 16;  // the lanes of the widest register
   struct alignas(64) Line {
-    uint32_t words[16];
+    uint32_t words[jetsPerLine];
   };
-  static uint32_t* room(krt_TmplArr<Line>& lines, int64_t words);
+  // The first coefficient of a jet of the probe; each of the others lies a line further.
+  uint32_t* column(int32_t jet);
 
-  int32_t mostLanes_;
   kgc_CompactJets probe_;             // its size; the coefficients are copied
   krt_TmplArr<uint32_t> magnitudes_;  // without the phases
-  krt_TmplArr<Line> rows_;            // coefficient by coefficient, several jets side by side
+  krt_TmplArr<Line> rows_;            // coefficient by coefficient, jets side by side
   krt_TmplArr<Line> work_;
   krt_TmplArr<float> scores_;
 };

@@ -15,22 +15,16 @@
 
 #include <bit>
 #include <cmath>
-#include <cstring>
 
-// Builds with the address sanitizer test the narrow version.
-#if (defined(__x86_64__) || defined(__i386__)) && !defined(__SANITIZE_ADDRESS__)
-#define KGC_AVX2 1
-#endif
+#include "kernel/runtime/wide.h"
 
 namespace {
 
 // Floats, and complex numbers that are moved as a whole.
-typedef float Floats4 __attribute__((vector_size(16)));
-typedef float Floats8 __attribute__((vector_size(32)));
-typedef double Pairs2 __attribute__((vector_size(16)));
-typedef double Pairs4 __attribute__((vector_size(32)));
-
-#define INLINE [[gnu::always_inline]] inline
+using Floats4 = krt_Vector<float, 4>;
+using Floats8 = krt_Vector<float, 8>;
+using Pairs2 = krt_Vector<double, 2>;
+using Pairs4 = krt_Vector<double, 4>;
 
 // One point of as many columns as there are lanes.
 template <class Floats>
@@ -40,35 +34,22 @@ struct alignas(2 * sizeof(Floats)) Point {
   Floats im;
 };
 
-template <class Vector>
-INLINE void load(const kbs_Complex* in, Vector& vector) {
-  std::memcpy(&vector, in, sizeof(Vector));
-}
-template <class Vector>
-INLINE void store(const Vector& vector, kbs_Complex* out) {
-  std::memcpy(static_cast<void*>(out), &vector, sizeof(Vector));
-}
-
-INLINE void loadPoint(const kbs_Complex* in, Point<Floats4>& point) {
-  Floats4 a;
-  Floats4 b;
-  load(in, a);
-  load(in + 2, b);
+KRT_INLINE void loadPoint(const kbs_Complex* in, Point<Floats4>& point) {
+  const auto a = krt_load<Floats4>(in);
+  const auto b = krt_load<Floats4>(in + 2);
   point.re = __builtin_shufflevector(a, b, 0, 2, 4, 6);
   point.im = __builtin_shufflevector(a, b, 1, 3, 5, 7);
 }
 // Columns 0 1 4 5 2 3 6 7, the order that takes one instruction; storeRows undoes it.
-INLINE void loadPoint(const kbs_Complex* in, Point<Floats8>& point) {
-  Floats8 a;
-  Floats8 b;
-  load(in, a);
-  load(in + 4, b);
+KRT_INLINE void loadPoint(const kbs_Complex* in, Point<Floats8>& point) {
+  const auto a = krt_load<Floats8>(in);
+  const auto b = krt_load<Floats8>(in + 4);
   point.re = __builtin_shufflevector(a, b, 0, 2, 8, 10, 4, 6, 12, 14);
   point.im = __builtin_shufflevector(a, b, 1, 3, 9, 11, 5, 7, 13, 15);
 }
 
 // Each column becomes a row.
-INLINE void storeRows(const Point<Floats4>* x, int64_t n, kbs_Complex* out) {
+KRT_INLINE void storeRows(const Point<Floats4>* x, int64_t n, kbs_Complex* out) {
   for (int64_t i = 0; i < n; i += 2, out += 2) {
     const Point<Floats4>& a = x[i];
     const Point<Floats4>& b = x[i + 1];
@@ -76,24 +57,24 @@ INLINE void storeRows(const Point<Floats4>* x, int64_t n, kbs_Complex* out) {
     const Pairs2 a23 = Pairs2(__builtin_shufflevector(a.re, a.im, 2, 6, 3, 7));
     const Pairs2 b01 = Pairs2(__builtin_shufflevector(b.re, b.im, 0, 4, 1, 5));
     const Pairs2 b23 = Pairs2(__builtin_shufflevector(b.re, b.im, 2, 6, 3, 7));
-    store(__builtin_shufflevector(a01, b01, 0, 2), out);
-    store(__builtin_shufflevector(a01, b01, 1, 3), out + n);
-    store(__builtin_shufflevector(a23, b23, 0, 2), out + 2 * n);
-    store(__builtin_shufflevector(a23, b23, 1, 3), out + 3 * n);
+    krt_store(out, __builtin_shufflevector(a01, b01, 0, 2));
+    krt_store(out + n, __builtin_shufflevector(a01, b01, 1, 3));
+    krt_store(out + 2 * n, __builtin_shufflevector(a23, b23, 0, 2));
+    krt_store(out + 3 * n, __builtin_shufflevector(a23, b23, 1, 3));
   }
 }
 
-INLINE void storeFourRows(const Pairs4* x, int64_t n, kbs_Complex* out) {
+KRT_INLINE void storeFourRows(const Pairs4* x, int64_t n, kbs_Complex* out) {
   const Pairs4 even01 = __builtin_shufflevector(x[0], x[1], 0, 4, 2, 6);
   const Pairs4 odd01 = __builtin_shufflevector(x[0], x[1], 1, 5, 3, 7);
   const Pairs4 even23 = __builtin_shufflevector(x[2], x[3], 0, 4, 2, 6);
   const Pairs4 odd23 = __builtin_shufflevector(x[2], x[3], 1, 5, 3, 7);
-  store(__builtin_shufflevector(even01, even23, 0, 1, 4, 5), out);
-  store(__builtin_shufflevector(odd01, odd23, 0, 1, 4, 5), out + n);
-  store(__builtin_shufflevector(even01, even23, 2, 3, 6, 7), out + 2 * n);
-  store(__builtin_shufflevector(odd01, odd23, 2, 3, 6, 7), out + 3 * n);
+  krt_store(out, __builtin_shufflevector(even01, even23, 0, 1, 4, 5));
+  krt_store(out + n, __builtin_shufflevector(odd01, odd23, 0, 1, 4, 5));
+  krt_store(out + 2 * n, __builtin_shufflevector(even01, even23, 2, 3, 6, 7));
+  krt_store(out + 3 * n, __builtin_shufflevector(odd01, odd23, 2, 3, 6, 7));
 }
-INLINE void storeRows(const Point<Floats8>* x, int64_t n, kbs_Complex* out) {
+KRT_INLINE void storeRows(const Point<Floats8>* x, int64_t n, kbs_Complex* out) {
   for (int64_t i = 0; i < n; i += 4, out += 4) {
     Pairs4 low[4];
     Pairs4 high[4];
@@ -115,7 +96,7 @@ struct Tables {
 
 // a + w b and a - w b.
 template <bool inverse, class Point>
-INLINE void join(Point& a, Point& b, const kbs_Complex& w) {
+KRT_INLINE void join(Point& a, Point& b, const kbs_Complex& w) {
   const auto re = inverse ? w.re * b.re - w.im * b.im : w.re * b.re + w.im * b.im;
   const auto im = inverse ? w.re * b.im + w.im * b.re : w.re * b.im - w.im * b.re;
   b.re = a.re - re;
@@ -126,7 +107,8 @@ INLINE void join(Point& a, Point& b, const kbs_Complex& w) {
 
 // The first two joins need no products. `x` receives four neighbours.
 template <bool inverse, class Point>
-INLINE void joinFour(const Point& x0, const Point& x1, const Point& x2, const Point& x3, Point* x) {
+KRT_INLINE void joinFour(const Point& x0, const Point& x1, const Point& x2, const Point& x3,
+                         Point* x) {
   const Point s0 = {x0.re + x1.re, x0.im + x1.im};
   const Point d0 = {x0.re - x1.re, x0.im - x1.im};
   const Point s1 = {x2.re + x3.re, x2.im + x3.im};
@@ -138,9 +120,9 @@ INLINE void joinFour(const Point& x0, const Point& x1, const Point& x2, const Po
 }
 
 template <bool inverse, class Point>
-INLINE void loadColumns(const kbs_Complex* in, const Tables& tables, float factor, Point* x) {
+KRT_INLINE void loadColumns(const kbs_Complex* in, const Tables& tables, float factor, Point* x) {
   const int32_t n = tables.n;
-  const auto source = [&](int32_t i) __attribute__((always_inline)) {
+  const auto source = [&](int32_t i) KRT_INLINE_LAMBDA {
     const int32_t row = tables.bitReversed[i];
     return in + int64_t(inverse ? row ^ (n / 2) : row) * n;
   };
@@ -158,7 +140,7 @@ INLINE void loadColumns(const kbs_Complex* in, const Tables& tables, float facto
 // Joins transforms of h points to one of 4h, in place. The last join of a forward transform
 // exchanges its results.
 template <bool inverse, class Point>
-INLINE void joinTwice(Point* x, const Tables& tables, int32_t h) {
+KRT_INLINE void joinTwice(Point* x, const Tables& tables, int32_t h) {
   const int32_t n = tables.n;
   const int32_t step = n / (4 * h);
   const bool exchange = !inverse && step == 1;
@@ -187,7 +169,7 @@ INLINE void joinTwice(Point* x, const Tables& tables, int32_t h) {
 
 // Joins transforms of 4 points to those of 8.
 template <bool inverse, class Point>
-INLINE void joinOnce(Point* x, const Tables& tables) {
+KRT_INLINE void joinOnce(Point* x, const Tables& tables) {
   const int32_t n = tables.n;
   const int32_t upper = !inverse && n == 8 ? 4 : 0;
   for (int32_t start = 0; start < n; start += 8) {
@@ -202,8 +184,8 @@ INLINE void joinOnce(Point* x, const Tables& tables) {
 }
 
 template <bool inverse, class Point>
-INLINE void transformColumns(const kbs_Complex* in, const Tables& tables, float factor, Point* x,
-                             kbs_Complex* out) {
+KRT_INLINE void transformColumns(const kbs_Complex* in, const Tables& tables, float factor,
+                                 Point* x, kbs_Complex* out) {
   const int32_t n = tables.n;
   for (int32_t column = 0; column < n; column += Point::lanes) {
     loadColumns<inverse>(in + column, tables, factor, x);
@@ -217,30 +199,15 @@ INLINE void transformColumns(const kbs_Complex* in, const Tables& tables, float 
   }
 }
 
-template <class Point>
-INLINE void transformColumns(const kbs_Complex* in, const Tables& tables, bool inverse,
-                             float factor, void* work, kbs_Complex* out) {
-  Point* x = static_cast<Point*>(work);
-  if (inverse)
-    transformColumns<true>(in, tables, factor, x, out);
-  else
-    transformColumns<false>(in, tables, factor, x, out);
-}
-
-#ifdef KGC_AVX2
-[[gnu::target("avx2")]] void transformEight(const kbs_Complex* in, const Tables& tables,
-                                            bool inverse, float factor, void* work,
-                                            kbs_Complex* out) {
-  transformColumns<Point<Floats8>>(in, tables, inverse, factor, work, out);
-}
-#endif
-
 void transformAll(const kbs_Complex* in, const Tables& tables, bool inverse, float factor,
                   void* work, kbs_Complex* out) {
-#ifdef KGC_AVX2
-  if (__builtin_cpu_supports("avx2")) return transformEight(in, tables, inverse, factor, work, out);
-#endif
-  transformColumns<Point<Floats4>>(in, tables, inverse, factor, work, out);
+  krt_wide([=]<class L>(L) {
+    auto* x = static_cast<Point<typename L::Floats>*>(work);
+    if (inverse)
+      transformColumns<true>(in, tables, factor, x, out);
+    else
+      transformColumns<false>(in, tables, factor, x, out);
+  });
 }
 
 // Arrays that vectors are read from begin at a cache line.

@@ -4,10 +4,7 @@
 #include <cstring>
 
 #include "kernel/runtime/fatal.h"
-
-#if defined(__x86_64__)
-#include <immintrin.h>
-#endif
+#include "kernel/runtime/lane_ops.h"
 
 static bool isReduced(int32_t absBits, int32_t phsBits) {
   return absBits >= 1 && absBits <= 14 && phsBits >= 1 && phsBits <= 16;
@@ -75,7 +72,8 @@ struct Widths {
         phsShift(32 - phsBits),
         absMask((1u << absBits) - 1) {}
   // `bits` may hold more than the coefficient above it.
-  uint32_t place(uint32_t bits) const {
+  template <class Bits>
+  KRT_INLINE Bits place(const Bits& bits) const {
     return (bits & absMask) << absShift | (bits >> abs) << phsShift;
   }
   int32_t abs;
@@ -85,39 +83,26 @@ struct Widths {
   uint32_t absMask;
 };
 
-#if defined(__x86_64__)
-// Eight coefficients at once, each from the word where it begins and the next one. Returns how many
-// it did; it stops before it would read beyond the words.
-[[gnu::target("avx2")]] int32_t unpackAvx2(const char* words, int32_t wordCount, int32_t coeffs,
-                                           const Widths& widths, int16_t* values) {
-  const __m256i offsets =
-      _mm256_mullo_epi32(_mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7), _mm256_set1_epi32(widths.all));
-  const __m256i absMask = _mm256_set1_epi32(int32_t(widths.absMask));
-  const __m128i abs = _mm_cvtsi32_si128(widths.abs);
-  const __m128i absShift = _mm_cvtsi32_si128(widths.absShift);
-  const __m128i phsShift = _mm_cvtsi32_si128(widths.phsShift);
+// A coefficient in each lane, from the word where it begins and the next one. Returns how many it
+// did; it stops before it would read beyond the words.
+template <class L>
+KRT_INLINE int32_t unpackInLanes(const char* words, int32_t wordCount, int32_t coeffs,
+                                 Widths widths, int16_t* values) {
+  using Bits = typename L::Bits;
+  const Bits offsets = krt_laneNumbers<Bits>() * uint32_t(widths.all);
   int32_t i = 0;
-  for (; i + 8 <= coeffs; i += 8) {
+  for (; i + L::count <= coeffs; i += L::count) {
     const int64_t bit = int64_t(i) * widths.all;
-    if (bit / 32 + 9 > wordCount) break;
-    const auto* from = reinterpret_cast<const __m256i*>(words + bit / 32 * 4);
-    const auto* next = reinterpret_cast<const __m256i*>(words + bit / 32 * 4 + 4);
-    const __m256i at = _mm256_add_epi32(offsets, _mm256_set1_epi32(int32_t(bit % 32)));
-    const __m256i word = _mm256_srli_epi32(at, 5);
-    const __m256i shift = _mm256_and_si256(at, _mm256_set1_epi32(31));
-    const __m256i low = _mm256_permutevar8x32_epi32(_mm256_loadu_si256(from), word);
-    const __m256i high = _mm256_permutevar8x32_epi32(_mm256_loadu_si256(next), word);
-    const __m256i bits =
-        _mm256_or_si256(_mm256_srlv_epi32(low, shift),
-                        _mm256_sllv_epi32(high, _mm256_sub_epi32(_mm256_set1_epi32(32), shift)));
-    const __m256i magnitudes = _mm256_sll_epi32(_mm256_and_si256(bits, absMask), absShift);
-    const __m256i phases = _mm256_sll_epi32(_mm256_srl_epi32(bits, abs), phsShift);
-    _mm256_storeu_si256(reinterpret_cast<__m256i*>(values + 2 * i),
-                        _mm256_or_si256(magnitudes, phases));
+    if (bit / 32 + L::count >= wordCount) break;
+    const char* from = words + bit / 32 * 4;
+    const Bits at = offsets + uint32_t(bit % 32);
+    const Bits low = krt_pickWords<L>(krt_load<Bits>(from), at >> 5);
+    const Bits high = krt_pickWords<L>(krt_load<Bits>(from + 4), at >> 5);
+    // In two steps, since a shift by 32 is undefined.
+    krt_store(values + 2 * i, widths.place(low >> (at & 31) | high << 1 << (~at & 31)));
   }
   return i;
 }
-#endif
 
 }  // namespace
 
@@ -126,10 +111,12 @@ void kgc_unpackReducedWords(const void* data, int32_t wordCount, int32_t coeffs,
   krt_require(isReduced(absBits, phsBits) && coeffs >= 0 && int64_t(coeffs) * 2 <= capacity);
   const Widths widths(absBits, phsBits);
   const char* words = static_cast<const char*>(data);
-  int32_t i = 0;
-#if defined(__x86_64__)
-  if (__builtin_cpu_supports("avx2")) i = unpackAvx2(words, wordCount, coeffs, widths, values);
-#endif
+  int32_t i = krt_wide([=]<class L>(L) {
+    // Narrower registers cannot shift each lane by its own number of bits.
+    if constexpr (L::level == krt_AVX2)
+      return unpackInLanes<L>(words, wordCount, coeffs, widths, values);
+    return 0;
+  });
   int64_t next = int64_t(i) * widths.all / 32;
   uint64_t stream = 0;
   int32_t held = 0;  // bits in it

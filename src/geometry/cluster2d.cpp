@@ -36,7 +36,7 @@ kbs_Object& kge_Cluster2D::copy(const kbs_Object& other) {
 
 void kge_Cluster2D::fields(kbs_FieldIo& io) {
   if (io.reading()) clear();
-  kge_clusterVersion(io);
+  io.inlineVersion(100);
   pointFields(io);
 }
 

@@ -31,7 +31,7 @@ kbs_Object& kge_Cluster3D::copy(const kbs_Object& other) {
 
 void kge_Cluster3D::fields(kbs_FieldIo& io) {
   io.label("version nr. of kge_Cluster3D = ");
-  kge_clusterVersion(io);
+  io.inlineVersion(100);
   io.lineEnd();
   pointFields(io);
 }

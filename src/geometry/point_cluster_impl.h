@@ -5,7 +5,6 @@
 
 #include "geometry/pen.h"
 #include "geometry/point_cluster.h"
-#include "kernel/basic/version.h"
 #include "kernel/runtime/object_class.h"
 
 template <class Self, class Base, class Point, class Map>
@@ -88,13 +87,6 @@ void kge_PointCluster<Self, Base, Point, Map>::pointFields(kbs_FieldIo& io) {
     io.value(p);
     io.lineEnd();
   }
-}
-
-// The version of a cluster, without a line end.
-inline void kge_clusterVersion(kbs_FieldIo& io) {
-  kbs_Version version(100);
-  io.value(version);
-  kbs_Version(100).check(version);
 }
 
 // The stream form of the arrays of clusters.

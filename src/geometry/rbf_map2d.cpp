@@ -17,9 +17,9 @@ constexpr int32_t lanes = 64;
 
 // Adds the kernels of all nodes to a run of pixels. Each pixel adds them up in their order, as the
 // map of a single point does; the pixels of the run lie side by side in the vector registers.
-KRT_WIDE void addLinearKernels(const kts_Float2DVec* nodes, const float* xCoeffs,
-                               const float* yCoeffs, int32_t count, const float* px, float y,
-                               float* __restrict sumX, float* __restrict sumY) {
+KRT_INLINE void addLinearKernels(const kts_Float2DVec* nodes, const float* xCoeffs,
+                                 const float* yCoeffs, int32_t count, const float* px, float y,
+                                 float* __restrict sumX, float* __restrict sumY) {
   for (int32_t i = 0; i < count; ++i) {
     const float nodeX = nodes[i].x;
     const float dy = y - nodes[i].y;
@@ -52,8 +52,10 @@ void kge_RBFMap2D::mapRow(int32_t y, int32_t width, kts_Float2DVec* out) const {
       sumX[p] = sum.x;
       sumY[p] = sum.y;
     }
-    addLinearKernels(srcCluster_.data(), coeffs_[0].data(), coeffs_[1].data(), srcCluster_.size(),
-                     px, rowY, sumX, sumY);
+    krt_wide([&] {
+      addLinearKernels(srcCluster_.data(), coeffs_[0].data(), coeffs_[1].data(), srcCluster_.size(),
+                       px, rowY, sumX, sumY);
+    });
     const int32_t count = std::min(lanes, width - start);
     for (int32_t p = 0; p < count; ++p) out[start + p] = {sumX[p], sumY[p]};
   }

@@ -12,10 +12,8 @@ static uint8_t* bytes(Pixel* pixels) {
 }
 
 template <int channels>
-[[gnu::always_inline]] static inline void means(const uint8_t* __restrict a,
-                                                const uint8_t* __restrict b,
-                                                uint8_t* __restrict out, int32_t count,
-                                                int32_t rounding) {
+KRT_INLINE static void means(const uint8_t* __restrict a, const uint8_t* __restrict b,
+                             uint8_t* __restrict out, int32_t count, int32_t rounding) {
   const uint16_t more = uint16_t(rounding);
   for (int32_t i = 0; i < count; ++i)
     for (int c = 0; c < channels; ++c) {
@@ -25,15 +23,15 @@ template <int channels>
     }
 }
 
-KRT_WIDE void kim_meanOfBlocks(const uint8_t* a, const uint8_t* b, uint8_t* out, int32_t count,
-                               int32_t rounding) {
-  means<1>(a, b, out, count, rounding);
+void kim_meanOfBlocks(const uint8_t* a, const uint8_t* b, uint8_t* out, int32_t count,
+                      int32_t rounding) {
+  krt_wide([=] { means<1>(a, b, out, count, rounding); });
 }
-KRT_WIDE void kim_meanOfBlocks(const kbs_UV* a, const kbs_UV* b, kbs_UV* out, int32_t count,
-                               int32_t rounding) {
-  means<2>(bytes(a), bytes(b), bytes(out), count, rounding);
+void kim_meanOfBlocks(const kbs_UV* a, const kbs_UV* b, kbs_UV* out, int32_t count,
+                      int32_t rounding) {
+  krt_wide([=] { means<2>(bytes(a), bytes(b), bytes(out), count, rounding); });
 }
-KRT_WIDE void kim_meanOfBlocks(const kbs_RGB* a, const kbs_RGB* b, kbs_RGB* out, int32_t count,
-                               int32_t rounding) {
-  means<3>(bytes(a), bytes(b), bytes(out), count, rounding);
+void kim_meanOfBlocks(const kbs_RGB* a, const kbs_RGB* b, kbs_RGB* out, int32_t count,
+                      int32_t rounding) {
+  krt_wide<krt_SSSE3, krt_AVX2>([=] { means<3>(bytes(a), bytes(b), bytes(out), count, rounding); });
 }

@@ -1,155 +1,158 @@
 #include "image/byte_rows.h"
 
-#if defined(__x86_64__) || defined(__i386__)
-#include <immintrin.h>
-#define KIM_AVX2 1
-#endif
+#include "kernel/runtime/lane_ops.h"
 
-using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
-
-// RGB cuts each of the two products between columns, grey and chroma only their mean.
-template <int32_t channels>
-static constexpr bool cutsProducts = channels == 3;
-
-#ifdef KIM_AVX2
-static bool hasAvx2() { return __builtin_cpu_supports("avx2"); }
-static bool hasAvx512() { return __builtin_cpu_supports("avx512vbmi"); }
-
-[[gnu::target("avx2")]] static int32_t halveColumnsWide(const uint8_t* in, uint8_t* out,
-                                                        int32_t count) {
-  const __m256i even = _mm256_set1_epi16(0xFF);
-  int32_t i = 0;
-  for (; i + 32 <= count; i += 32) {
-    const __m256i a = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(in + 2 * i));
-    const __m256i b = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(in + 2 * i + 32));
-    const __m256i lowMean = _mm256_avg_epu16(_mm256_and_si256(a, even), _mm256_srli_epi16(a, 8));
-    const __m256i highMean = _mm256_avg_epu16(_mm256_and_si256(b, even), _mm256_srli_epi16(b, 8));
-    // Packing works on the two halves of a register apart; put them back in order.
-    const __m256i packed = _mm256_packus_epi16(lowMean, highMean);
-    _mm256_storeu_si256(reinterpret_cast<__m256i*>(out + i),
-                        _mm256_permute4x64_epi64(packed, 0b11'01'10'00));
-  }
-  return i;
-}
-
-// Eight entries a step, whose pairs of bytes one shuffle fetches.
-template <int32_t channels>
-[[gnu::target("avx2")]] static void mixColumnsWide(const uint8_t* row, const kim_AxisTable& columns,
-                                                   float* out) {
-  const int32_t* start = columns.start.data();
-  const uint32_t* shuffles = columns.shuffle.data();
-  const float* weights = columns.weight.data();
-  const int32_t size = columns.size;
-  constexpr int32_t groups = channels == 3 ? 2 : 1;
-  for (int32_t i = 0; i < size; i += 8, start += groups) {
-    const auto* low = reinterpret_cast<const __m128i*>(row + start[0]);
-    const auto* high = reinterpret_cast<const __m128i*>(row + start[groups - 1]);
-    const auto* shuffle = reinterpret_cast<const __m256i*>(shuffles + i);
-    const __m256i bytes = groups == 1 ? _mm256_broadcastsi128_si256(_mm_loadu_si128(low))
-                                      : _mm256_loadu2_m128i(high, low);
-    const __m256i pairs = _mm256_shuffle_epi8(bytes, _mm256_load_si256(shuffle));
-    const __m256 left = _mm256_cvtepi32_ps(_mm256_and_si256(pairs, _mm256_set1_epi32(0xFFFF)));
-    const __m256 right = _mm256_cvtepi32_ps(_mm256_srli_epi32(pairs, 16));
-    const __m256 weight = _mm256_load_ps(weights + i);
-    __m256 a = left * (1.0f - weight);
-    __m256 b = right * weight;
-    if (cutsProducts<channels>) {
-      a = _mm256_round_ps(a, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC);
-      b = _mm256_round_ps(b, _MM_FROUND_TO_ZERO | _MM_FROUND_NO_EXC);
-    }
-    _mm256_store_ps(out + i, a + b);
-  }
-}
-
-// Sixteen entries read 32 bytes, or 36 with three channels. One permutation reaches them all.
-template <int32_t channels>
-static constexpr int32_t reach = channels == 3 ? 64 : 32;
-
-using Ints16 = int32_t __attribute__((vector_size(64)));
+namespace {
 
 template <int32_t channels>
-[[gnu::target("avx512bw,avx512vbmi")]] static void mixColumnsWidest(const uint8_t* row,
-                                                                    int32_t rowBytes,
-                                                                    const kim_AxisTable& columns,
-                                                                    float* out) {
-  constexpr __mmask64 lowBytes = 0x1111111111111111;
-  const int32_t* firsts = columns.first.data();
-  const float* weights = columns.weight.data();
-  const int32_t next = columns.next;
-  const int32_t size = columns.size;
-  const int32_t lastStart = rowBytes - reach<channels>;
-  for (int32_t i = 0; i < size; i += 16) {
-    // The first entry may be the last of three channels, and others those before it.
-    const int32_t start = std::clamp(firsts[i] - (channels == 3 ? 2 : 0), 0, lastStart);
-    const auto* from = reinterpret_cast<const __m256i*>(row + start);
-    const __m512i bytes =
-        channels == 3 ? _mm512_loadu_si512(from) : _mm512_castsi256_si512(_mm256_loadu_si256(from));
-    const Ints16 first = (Ints16)_mm512_load_si512(firsts + i) - start;
-    const Ints16 second = first + next;
-    const auto left = (Ints16)_mm512_maskz_permutexvar_epi8(lowBytes, (__m512i)first, bytes);
-    const auto right = (Ints16)_mm512_maskz_permutexvar_epi8(lowBytes, (__m512i)second, bytes);
-    const __m512 weight = _mm512_load_ps(weights + i);
-    __m512 a = __builtin_convertvector(left, __m512) * (1.0f - weight);
-    __m512 b = __builtin_convertvector(right, __m512) * weight;
-    if (cutsProducts<channels>) {
-      a = __builtin_convertvector(__builtin_convertvector(a, Ints16), __m512);
-      b = __builtin_convertvector(__builtin_convertvector(b, Ints16), __m512);
-    }
-    _mm512_store_ps(out + i, a + b);
-  }
-}
-
-// The compiler does this one well by itself.
-[[gnu::target("avx512bw,avx512vl")]] static void mixRowsWidest(const float* a, const float* b,
-                                                               float weightA, float weightB,
-                                                               uint8_t* out, int32_t count) {
+KRT_INLINE void halveChannels(const uint8_t* __restrict in, uint8_t* __restrict out,
+                              int32_t count) {
   for (int32_t i = 0; i < count; ++i)
-    out[i] = kim_ByteScaling::finish(a[i], b[i], weightA, weightB);
+    for (int32_t c = 0; c < channels; ++c) {
+      const int64_t at = int64_t(2 * channels) * i + c;
+      out[int64_t(channels) * i + c] = kim_ByteScaling::half(in[at], in[at + channels]);
+    }
 }
 
-[[gnu::target("avx2")]] static int32_t mixRowsWide(const float* a, const float* b, float weightA,
-                                                   float weightB, uint8_t* out, int32_t count) {
-  const __m256 wideA = _mm256_set1_ps(weightA);
-  const __m256 wideB = _mm256_set1_ps(weightB);
-  const auto eight = [&](int32_t i) __attribute__((target("avx2"))) {
-    return _mm256_cvttps_epi32(_mm256_add_ps(_mm256_mul_ps(_mm256_loadu_ps(a + i), wideA),
-                                             _mm256_mul_ps(_mm256_loadu_ps(b + i), wideB)));
+// Compilers do badly with three channels. Here the row is averaged with itself, moved by a pixel,
+// and every second result is taken: three pixels in each part of a register. Reading goes up to 1
+// byte beyond them, writing up to 7. Returns how many pixels it made.
+template <class L>
+KRT_INLINE int32_t halveRGB(const uint8_t* in, uint8_t* out, int32_t count) {
+  constexpr krt_ByteOrder everySecond([](int32_t i) { return i < 9 ? i / 3 * 6 + i % 3 : 0; });
+  constexpr int32_t step = 3 * krt_partCount<L>;
+  int32_t done = 0;
+  for (; done + step + 3 <= count; done += step, in += 6 * step, out += 3 * step) {
+    const auto means =
+        krt_meanOfBytes<L>(krt_loadParts<L>(in, in + 18), krt_loadParts<L>(in + 3, in + 21));
+    krt_storeParts<L>(out, out + 9, krt_shuffleBytes<L>(means, everySecond));
+  }
+  return done;
+}
+
+// A row, and where the entries of a kim_AxisTable lie in it.
+template <int32_t channels>
+struct ColumnMixer {
+  // RGB cuts each of the two products between columns, grey and chroma only their mean.
+  static constexpr bool cutsProducts = channels == 3;
+  // How many bytes of the row are loaded at once.
+  template <class L>
+  static constexpr int32_t reach = L::level == krt_AVX512 ? 64 : 16;
+
+  ColumnMixer(const uint8_t* rowA, int32_t rowBytesA, const kim_AxisTable& columns)
+      : row(rowA),
+        rowBytes(rowBytesA),
+        size(columns.size),
+        next(columns.next),
+        firsts(columns.first.data()),
+        weights(columns.weight.data()),
+        starts(columns.start.data()),
+        shuffles(columns.shuffle.data()) {}
+
+  void mixOneByOne(float* __restrict out) const {
+    for (int32_t i = 0; i < size; ++i) {
+      const float a = float(row[firsts[i]]) * (1 - weights[i]);
+      const float b = float(row[firsts[i] + next]) * weights[i];
+      out[i] = cutsProducts ? float(int32_t(a) + int32_t(b)) : a + b;
+    }
+  }
+
+  // The two bytes of each entry from i on.
+  template <class L, class Ints = typename L::Ints>
+  KRT_INLINE void fetch(uint32_t i, Ints& left, Ints& right) const {
+    if constexpr (L::level == krt_AVX512) {
+      // The first entry may be the last of its pixel's channels, and later ones those before it.
+      const int32_t start = std::clamp(firsts[i] - (channels - 1), 0, rowBytes - reach<L>);
+      const auto bytes = krt_load<krt_Bytes<L>>(row + start);
+      const Ints places = krt_load<Ints>(firsts + i) - start;
+      left = krt_pickBytes<L>(bytes, places);
+      right = krt_pickBytes<L>(bytes, places + next);
+    } else {
+      constexpr int32_t group = kim_AxisTable::groupSize(channels);
+      const int32_t* start = starts + i / group;
+      const auto bytes = L::count > group ? krt_loadParts<L>(row + start[0], row + start[1])
+                                          : krt_loadRepeated<L>(row + start[0]);
+      const Ints pairs = Ints(krt_shuffleBytes<L>(bytes, krt_load<krt_Bytes<L>>(shuffles + i)));
+      left = pairs & 0xFFFF;
+      right = pairs >> 16;
+    }
+  }
+
+  template <class L>
+  KRT_INLINE void mixInLanes(float* out) const {
+    using Ints = typename L::Ints;
+    using Floats = typename L::Floats;
+#pragma GCC unroll 2
+    for (int32_t i = 0; i < size; i += L::count) {
+      Ints left, right;
+      fetch<L>(uint32_t(i), left, right);
+      const Floats weight = krt_load<Floats>(weights + i);
+      const Floats a = __builtin_convertvector(left, Floats) * (1.0f - weight);
+      const Floats b = __builtin_convertvector(right, Floats) * weight;
+      const Ints cut = __builtin_convertvector(a, Ints) + __builtin_convertvector(b, Ints);
+      krt_store(out + i, cutsProducts ? __builtin_convertvector(cut, Floats) : a + b);
+    }
+  }
+
+  const uint8_t* row;
+  int32_t rowBytes;
+  int32_t size;
+  int32_t next;
+  const int32_t* firsts;
+  const float* weights;
+  const int32_t* starts;
+  const uint32_t* shuffles;
+};
+
+// Returns how many bytes it made; the rest is less than a register.
+template <class L>
+KRT_INLINE int32_t mixRowsInLanes(const float* a, const float* b, float weightA, float weightB,
+                                  uint8_t* out, int32_t count) {
+  using Ints = typename L::Ints;
+  using Floats = typename L::Floats;
+  constexpr int32_t n = L::count;
+  const auto mixed = [=](int32_t i) KRT_INLINE_LAMBDA {
+    const Floats sum = krt_load<Floats>(a + i) * weightA + krt_load<Floats>(b + i) * weightB;
+    return __builtin_convertvector(sum, Ints);
   };
-  const __m256i order = _mm256_setr_epi32(0, 4, 1, 5, 2, 6, 3, 7);
   int32_t i = 0;
-  for (; i + 32 <= count; i += 32) {
-    const __m256i low = _mm256_packs_epi32(eight(i), eight(i + 8));
-    const __m256i high = _mm256_packs_epi32(eight(i + 16), eight(i + 24));
-    _mm256_storeu_si256(reinterpret_cast<__m256i*>(out + i),
-                        _mm256_permutevar8x32_epi32(_mm256_packus_epi16(low, high), order));
+  for (; i + 4 * n <= count; i += 4 * n) {
+    Ints bytes = Ints(krt_packToBytes<L>(krt_packToShorts<L>(mixed(i), mixed(i + n)),
+                                         krt_packToShorts<L>(mixed(i + 2 * n), mixed(i + 3 * n))));
+    if constexpr (krt_partCount<L> == 2)
+      bytes = __builtin_shufflevector(bytes, bytes, 0, 4, 1, 5, 2, 6, 3, 7);
+    krt_store(out + i, bytes);
   }
   return i;
 }
-#endif
 
-void kim_ByteScaling::halveColumns(const uint8_t* in, uint8_t* out, int32_t count) {
-  int32_t done = 0;
-#ifdef KIM_AVX2
-  if (hasAvx2()) done = halveColumnsWide(in, out, count);
-#endif
-  Plain::halveColumns(in + 2 * int64_t(done), out + done, count - done);
+}  // namespace
+
+template <int32_t channels>
+void kim_halveByteColumns(const uint8_t* in, uint8_t* out, int32_t count) {
+  krt_wide<krt_SSSE3, krt_AVX2>([=]<class L>(L) {
+    int64_t done = 0;
+    if constexpr (channels == 3 && L::level >= krt_SSSE3) done = halveRGB<L>(in, out, count);
+    halveChannels<channels>(in + 2 * channels * done, out + channels * done, int32_t(count - done));
+  });
 }
+template void kim_halveByteColumns<1>(const uint8_t*, uint8_t*, int32_t);
+template void kim_halveByteColumns<2>(const uint8_t*, uint8_t*, int32_t);
+template void kim_halveByteColumns<3>(const uint8_t*, uint8_t*, int32_t);
 
 template <int32_t channels>
 void kim_mixByteColumns(const uint8_t* row, int32_t rowBytes, const kim_AxisTable& columns,
                         float* out) {
-#ifdef KIM_AVX2
-  if (rowBytes >= reach<channels> && hasAvx512())
-    return mixColumnsWidest<channels>(row, rowBytes, columns, out);
-  if (rowBytes >= 16 && hasAvx2()) return mixColumnsWide<channels>(row, columns, out);
-#endif
-  for (int32_t i = 0; i < columns.size; ++i) {
-    const uint8_t* first = row + columns.first[i];
-    const float weight = columns.weight[i];
-    const float a = float(first[0]) * (1 - weight);
-    const float b = float(first[columns.next]) * weight;
-    out[i] = cutsProducts<channels> ? float(int32_t(a) + int32_t(b)) : a + b;
-  }
+  using Mixer = ColumnMixer<channels>;
+  krt_wide<krt_SSSE3, krt_AVX2, krt_AVX512>([=, &columns]<class L>(L) {
+    const Mixer mixer(row, rowBytes, columns);
+    if constexpr (L::level >= krt_SSSE3) {
+      using Narrow = krt_Lanes<std::min(L::level, krt_AVX2)>;
+      if (rowBytes >= Mixer::template reach<L>) return mixer.template mixInLanes<L>(out);
+      if (rowBytes >= Mixer::template reach<Narrow>) return mixer.template mixInLanes<Narrow>(out);
+    }
+    mixer.mixOneByOne(out);
+  });
 }
 template void kim_mixByteColumns<1>(const uint8_t*, int32_t, const kim_AxisTable&, float*);
 template void kim_mixByteColumns<2>(const uint8_t*, int32_t, const kim_AxisTable&, float*);
@@ -157,10 +160,11 @@ template void kim_mixByteColumns<3>(const uint8_t*, int32_t, const kim_AxisTable
 
 void kim_ByteScaling::mixRows(const float* a, const float* b, float weightA, float weightB,
                               uint8_t* out, int32_t count) {
-  int32_t done = 0;
-#ifdef KIM_AVX2
-  if (hasAvx512()) return mixRowsWidest(a, b, weightA, weightB, out, count);
-  if (hasAvx2()) done = mixRowsWide(a, b, weightA, weightB, out, count);
-#endif
-  Plain::mixRows(a + done, b + done, weightA, weightB, out + done, count - done);
+  krt_wide<krt_SSSE3, krt_AVX2, krt_AVX512>([=]<class L>(L) {
+    int32_t i = 0;
+    // With 512 bits the compiler does this well by itself.
+    if constexpr (L::level == krt_SSSE3 || L::level == krt_AVX2)
+      i = mixRowsInLanes<L>(a, b, weightA, weightB, out, count);
+    for (; i < count; ++i) out[i] = finish(a[i], b[i], weightA, weightB);
+  });
 }

@@ -4,7 +4,11 @@
 
 #include "image/resample.h"
 
-// Between the columns of a row of grey (1), chroma (2) or RGB (3). `out` has whole cache lines.
+// Rows of grey have 1 channel, those of chroma 2, those of RGB 3. `out` gets `count` pixels.
+template <int32_t channels>
+void kim_halveByteColumns(const uint8_t* in, uint8_t* out, int32_t count);
+
+// Between the columns of a row. `out` has whole cache lines.
 template <int32_t channels>
 void kim_mixByteColumns(const uint8_t* row, int32_t rowBytes, const kim_AxisTable& columns,
                         float* out);
@@ -15,7 +19,9 @@ struct kim_ByteScaling : kim_ScalingRules<kim_ByteScaling, uint8_t> {
     return uint8_t(int32_t(a * weightA + b * weightB));
   }
 
-  static void halveColumns(const uint8_t* in, uint8_t* out, int32_t count);
+  static void halveColumns(const uint8_t* in, uint8_t* out, int32_t count) {
+    kim_halveByteColumns<1>(in, out, count);
+  }
   static void mixColumns(const uint8_t* row, int32_t rowWidth, const kim_AxisTable& columns,
                          float* out) {
     kim_mixByteColumns<1>(row, rowWidth, columns, out);

@@ -1,6 +1,5 @@
 #include "image/camera.h"
 
-#include "kernel/basic/version.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(kim_Camera, kbs_Object);
@@ -23,9 +22,7 @@ bool kim_Camera::operator==(const kim_Camera& camera) const {
 
 // Text: "kim_Camera 1.00 projection matrix:" and the fields, a line each.
 void kim_Camera::fields(kbs_FieldIo& io) {
-  kbs_Version version(100);
-  io.value(version);
-  kbs_Version(100).check(version);
+  io.inlineVersion(100);
   io.label("projection matrix:");
   io.lineEnd();
   io.value(projectionMatrix);

@@ -100,13 +100,15 @@ void kim_halveChrominance(const kim_UVByteImage& source, kim_UVByteImage& target
 }
 
 // Each pair twice. As numbers, since the compiler does that for many at once.
-KRT_WIDE static void doublePairs(const kbs_UV* in, kbs_UV* out, int32_t count) {
-  for (int32_t i = 0; i < count; ++i) {
-    uint16_t pair;
-    std::memcpy(&pair, in + i, sizeof pair);
-    const uint32_t twice = pair * 0x10001u;
-    std::memcpy(&out[2 * int64_t(i)].u, &twice, sizeof twice);
-  }
+static void doublePairs(const kbs_UV* in, kbs_UV* out, int32_t count) {
+  krt_wide([=] {
+    for (int32_t i = 0; i < count; ++i) {
+      uint16_t pair;
+      std::memcpy(&pair, in + i, sizeof pair);
+      const uint32_t twice = pair * 0x10001u;
+      std::memcpy(&out[2 * int64_t(i)].u, &twice, sizeof twice);
+    }
+  });
 }
 
 void kim_doubleChrominance(const kim_UVByteImage& source, kim_UVByteImage& target,

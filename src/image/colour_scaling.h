@@ -18,7 +18,9 @@ struct kim_ColourScaling : kim_ScalingRules<Rules, Pixel> {
       bytes(&mean)[c] = kim_ByteScaling::half(bytes(&a)[c], bytes(&b)[c]);
     return mean;
   }
-  static void halveColumns(const Pixel* in, Pixel* out, int32_t count);
+  static void halveColumns(const Pixel* in, Pixel* out, int32_t count) {
+    kim_halveByteColumns<channels>(bytes(in), bytes(out), count);
+  }
   static void mixColumns(const Pixel* row, int32_t rowWidth, const kim_AxisTable& columns,
                          float* out) {
     kim_mixByteColumns<channels>(bytes(row), channels * rowWidth, columns, out);
@@ -34,6 +36,3 @@ struct kim_ColourScaling : kim_ScalingRules<Rules, Pixel> {
 
 struct kim_RGBScaling : kim_ColourScaling<kim_RGBScaling, kbs_RGB> {};
 struct kim_UVScaling : kim_ColourScaling<kim_UVScaling, kbs_UV> {};
-
-extern template struct kim_ColourScaling<kim_RGBScaling, kbs_RGB>;
-extern template struct kim_ColourScaling<kim_UVScaling, kbs_UV>;

@@ -1,6 +1,5 @@
 #include "image/image_info.h"
 
-#include "kernel/basic/version.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(kim_ImageInfo, kbs_Object);
@@ -48,9 +47,9 @@ static void blockField(kbs_FieldIo& io, const char* label, Value& value) {
 }
 
 void kim_ImageInfo::fields(kbs_FieldIo& io) {
-  kbs_Version version(200);
-  io("version = ", version);
-  kbs_Version(200).check(version);
+  io.label("version = ");
+  io.inlineVersion(200);
+  io.lineEnd();
   if (io.isText()) timeField(io, acquisitionTime);
   tagField(io, imageTag);
   if (!io.isText()) timeField(io, acquisitionTime);

@@ -14,11 +14,11 @@ kim_AxisTable::kim_AxisTable(int32_t from, int32_t to, int32_t channels)
       next(from > 1 ? channels : 0),
       first(size),
       weight(size),
-      group(channels == 3 ? 4 : 8),
-      start(int32_t((int64_t(size) + group - 1) / group)),
+      start(int32_t((int64_t(size) + groupSize(channels) - 1) / groupSize(channels))),
       shuffle(size) {
   const float ratio = float(to) / float(from);
   const float step = ratio < 1 ? 1 / ratio : ratio > 1 ? float(from - 1) / float(to - 1) : 1;
+  const int32_t group = groupSize(channels);
   const int32_t lastStart = channels * from - 16;
   float position = 0;
   for (int32_t i = 0; i < to; ++i, position += step) {

@@ -88,7 +88,7 @@ struct kim_AxisTable {
   // For rows of 16 bytes or more: each group of entries reads only 16 bytes from its `start` on,
   // since a step is shorter than 2. `shuffle` brings an entry's two bytes there into the halves of
   // 32 bits.
-  int32_t group;
+  static constexpr int32_t groupSize(int32_t channels) { return channels == 3 ? 4 : 8; }
   kim_LineArr<int32_t> start;
   kim_LineArr<uint32_t> shuffle;
 };

@@ -3,7 +3,6 @@
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "kernel/basic/field_io.h"
-#include "kernel/basic/version.h"
 
 // PGM and PPM streams carry the object, other than those of the RGB image. The planes in it would
 // take themselves for pictures there.
@@ -13,9 +12,10 @@ static int32_t modeOfPlanes(int32_t mode) { return mode >= ksm_PGM ? ksm_BINARY 
 ksm_OutStream& kim_SegmLCByteImage::write(ksm_OutStream& out) const {
   if (carriesPicture(out.mode)) return kim_RGBByteImage(*this).write(out);
   kim_Image::write(out);
-  kbs_Version(101).write(out);
+  kbs_FieldIo io(out, descriptor());
+  const int32_t version = io.inlineVersion(101);
   const int32_t mode = std::exchange(out.mode, modeOfPlanes(out.mode));
-  const_cast<kim_SegmLCByteImage*>(this)->planes(kbs_FieldIo(out, descriptor()), 101);
+  const_cast<kim_SegmLCByteImage*>(this)->planes(std::move(io), version);
   out.mode = mode;
   return out;
 }
@@ -28,11 +28,10 @@ ksm_InStream& kim_SegmLCByteImage::read(ksm_InStream& in) {
     return in;
   }
   kim_Image::read(in);
-  kbs_Version version;
-  version.read(in);
-  kbs_Version(101).check(version);
+  kbs_FieldIo io(in, descriptor());
+  const int32_t version = io.inlineVersion(101);
   const int32_t mode = std::exchange(in.mode, modeOfPlanes(in.mode));
-  planes(kbs_FieldIo(in, descriptor()), version.value);
+  planes(std::move(io), version);
   in.mode = mode;
   return in;
 }

@@ -3,21 +3,18 @@
 #include <cstdio>
 
 #include "kernel/basic/dot_product.h"
-#include "kernel/basic/version.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(knn_MlpLayer, knn_Layer);
 
 void knn_MlpLayer::fields(kbs_FieldIo& io) {
-  kbs_Version version(102);
-  io.value(version);
-  kbs_Version(102).check(version);
+  const int32_t version = io.inlineVersion(102);
   io.label(" innodes = ");
   io.value(inputSize_);
   io.label(" outnodes = ");
   io.value(nodeCount_);
   krt_require(inputSize_ >= 0 && nodeCount_ >= 0);
-  if (version.value == 101) knn_readActivatorType(io);
+  if (version == 101) knn_readActivatorType(io);
   io.isText() ? textFields(io) : binaryFields(io);
   if (io.reading()) outputs_.setSize(nodes_.size());
 }

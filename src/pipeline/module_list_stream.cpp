@@ -13,6 +13,7 @@ static std::string banner(size_t index, const char* className) {
 }
 
 ksm_OutStream& kpi_ModuleList::write(ksm_OutStream& out) const {
+  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
   kpi_Module::write(out);
   kbs_FieldIo io(out, descriptor());
   io.version(201);

@@ -1,6 +1,5 @@
 #include "statistics/linear_estimator.h"
 
-#include "kernel/basic/version.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(kst_LinearEstimator, kbs_Object);
@@ -8,10 +7,8 @@ KBS_CLASS(kst_FloatLinEstResult, kbs_Object);
 
 // Unlike most version lines, these must have the blank before the number.
 static void versionLine(kbs_FieldIo& io, const char* label) {
-  kbs_Version version(100);
   io.exactLabel(label);
-  io.value(version);
-  kbs_Version(100).check(version);
+  io.inlineVersion(100);
   io.lineEnd();
 }
 

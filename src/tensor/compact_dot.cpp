@@ -18,10 +18,12 @@ kts_PackedBlocks<Value> blocksOf(const kts_CompactVec& vec) {
   return {vec.dataArr().data(), vec.dataArr().size(), vec.bits()};
 }
 
-KRT_WIDE int64_t sumShorts(const int16_t* a, const int16_t* b, int32_t n) {
-  int64_t sum = 0;
-  for (int32_t i = 0; i < n; ++i) sum += int32_t(a[i]) * b[i];
-  return sum;
+int64_t sumShorts(const int16_t* a, const int16_t* b, int32_t n) {
+  return krt_wide([=] {
+    int64_t sum = 0;
+    for (int32_t i = 0; i < n; ++i) sum += int32_t(a[i]) * b[i];
+    return sum;
+  });
 }
 
 template <class Value>

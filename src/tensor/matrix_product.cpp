@@ -12,12 +12,17 @@ constexpr int32_t columns = 32;
 constexpr int32_t depth = 128;
 
 // sums[j] += row[k] * block[k][j], for k from 0 to n - 1
-KRT_WIDE void addProducts(const float* row, const float* block, int32_t n, float* sums) {
-  float kept[columns];
-  std::memcpy(kept, sums, sizeof kept);
-  for (int32_t k = 0; k < n; ++k, block += columns)
-    for (int32_t j = 0; j < columns; ++j) kept[j] += row[k] * block[j];
-  std::memcpy(sums, kept, sizeof kept);
+void addProducts(const float* row, const float* block, int32_t n, float* sums) {
+  krt_wide([=]<class L>(L) {
+    using Floats = typename L::Floats;
+    constexpr int32_t registers = columns / L::count;
+    Floats kept[registers];
+    for (int32_t j = 0; j < registers; ++j) kept[j] = krt_load<Floats>(sums + j * L::count);
+    for (int32_t k = 0; k < n; ++k)
+      for (int32_t j = 0; j < registers; ++j)
+        kept[j] += row[k] * krt_load<Floats>(block + k * columns + j * L::count);
+    for (int32_t j = 0; j < registers; ++j) krt_store(sums + j * L::count, kept[j]);
+  });
 }
 
 }  // namespace

@@ -129,7 +129,7 @@ template class kts_PackedBlocks<int16_t>;
 // Sums of short times short have an instruction of their own. So the bytes are taken in pairs, the
 // lower and the upper ones get a sum each, and one factor keeps its place at the top of the short:
 // else the compiler sees that the product is short too and takes a longer way.
-KRT_WIDE int64_t kts_sumBytes(const int8_t* a, const int8_t* b, int32_t n) {
+KRT_INLINE static int64_t sumBytePairs(const int8_t* a, const int8_t* b, int32_t n) {
   int64_t total = 0;
   for (int32_t pairs = n / 2; pairs > 0;) {
     const int32_t part = std::min(pairs, 256);  // its sums fit into 32 bits
@@ -147,4 +147,8 @@ KRT_WIDE int64_t kts_sumBytes(const int8_t* a, const int8_t* b, int32_t n) {
     a += 2 * part, b += 2 * part, pairs -= part;
   }
   return total / 256 + (n % 2 ? *a * *b : 0);
+}
+
+int64_t kts_sumBytes(const int8_t* a, const int8_t* b, int32_t n) {
+  return krt_wide([=] { return sumBytePairs(a, b, n); });
 }

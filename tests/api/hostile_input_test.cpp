@@ -5,8 +5,10 @@
 #include <filesystem>
 #include <string>
 
+#include "detector/local_detector_combinators.h"
 #include "kernel/basic/object_fref.h"
 #include "kernel/basic/object_list.h"
+#include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
 #include "pipeline/module.h"
 #include "support/children.h"
@@ -88,6 +90,22 @@ TEST(HostileInput, OnlyFilesMayNameFiles) {
   EXPECT_GT(record.imageWidth(), 100);
 }
 
+// In place of its own form, a list also reads a list of file names.
+TEST(HostileInput, AListInABlobMayNotNameFiles) {
+  kbs_StringListObj names;
+  names.list.append(photographPath("group.pgm").c_str());
+
+  qmx_DCR record;
+  const auto& holder = record.dcr().make<qde_LocalDetectorSequence>(kpi_MAIN_BYTE_IMAGE);
+  std::string blob = written(record.dcr(), ksm_BINARY);
+  const std::string list = written(holder.sequence, ksm_BINARY);
+  blob.replace(blob.find(list), list.size(), written(names, ksm_BINARY));
+
+  EXPECT_FATAL(record.read(blob.data(), unsigned(blob.size())));
+  record.read(TemporaryFile("record", blob).path.c_str());
+  EXPECT_EQ(record.dcr().item<qde_LocalDetectorSequence>(kpi_MAIN_BYTE_IMAGE).sequence.size(), 1);
+}
+
 TEST(HostileInput, FailuresLeaveNoFilesOpen) {
   const TemporaryFile inner("inner.txt", "kbs_NoSuchClass");
   const TemporaryFile outer("outer.txt", '"' + inner.path + '"');
@@ -121,6 +139,24 @@ TEST(HostileInput, NestingEndsBeforeASmallStack) {
     if (!survives(readCopyAndWrite, 32 << 20)) shared().fail("refused in spite of a large stack");
   };
   inChildren(int(std::size(depths)), work, [&](int i) { return std::to_string(depths[i]); });
+}
+
+TEST(HostileInput, NestedModulesAreReadCopiedAndRunOnASmallStack) {
+  const auto work = [](int i) {
+    std::string text;
+    for (int level = 0; level < 20 + 150 * i; ++level)
+      text =
+          "kpi_ModuleList kpi_ModuleList version = 2.00 module list mode = SelectFirstApproval " +
+          text + " end_of_list";
+    const auto readCopyAndRun = [&] {
+      qmx_GeneralModule module;
+      module.read(text.data(), unsigned(text.size()));
+      qmx_GeneralModule copy(module);
+      (qmx_DCR() >> copy).out();
+    };
+    if (!survives(readCopyAndRun, 512 << 10) && i == 0) shared().fail("a small tree is refused");
+  };
+  inChildren(10, work, [](int i) { return "case " + std::to_string(i); });
 }
 
 }  // namespace

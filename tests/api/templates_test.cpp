@@ -5,12 +5,14 @@
 
 #include <filesystem>
 #include <limits>
+#include <random>
 
 #include "cue/make_cues.h"
 #include "cue/relate_mem.h"
 #include "support/expect_fatal.h"
 #include "support/stream_forms.h"
 #include "support/test_files.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -61,6 +63,51 @@ TEST(Relator, ComparesOneTemplateWithAnotherOrAGallery) {
   const qmx_Relator copy = relator;
   float score;
   EXPECT_EQ(copy.compareToGallery(gallery[1], &score, 4, 1), 1u);
+}
+
+// More templates than are scored or prefetched at a time, of several widths and calibrations.
+TEST(Relator, ScoresLargeGalleriesAsItScoresPairs) {
+  constexpr unsigned count = 1100;
+  std::mt19937 random(1);
+  std::vector<Template> templates;
+  for (unsigned i = 0; i < count; ++i) {
+    std::vector<float> features(77);
+    for (float& value : features) value = float(random() % 201) - 100;
+    kvc_CompactCue cue = compactCue(features, i % 5 == 4 ? 6 : 8);
+    cue.fermiCenter = float(i % 7) * 0.05f;
+    cue.fermiFactor = float(5 + i % 11 * 9);
+    templates.push_back(templateOf(cue));
+  }
+  std::vector<const void*> gallery;
+  for (const Template& words : templates) gallery.push_back(words.data());
+
+  qmx_Relator plain;
+  LoadedRelator loaded;
+  qmx_SearchEngine engine;
+  engine.read(modelFile("search_faces.txt").c_str());
+  engine.assign(gallery.data(), count, loaded);
+  std::vector<float> scores(count);
+  std::vector<int> ids(count);
+  atEveryVectorLevel([&] {
+    for (const void* probe : {gallery[0], gallery[4]}) {
+      for (qmx_Relator* relator : {&plain, static_cast<qmx_Relator*>(&loaded)}) {
+        relator->assignGallery(gallery.data(), count);
+        relator->compareToGallery(probe, scores.data(), 0, count);
+        for (unsigned i = 0; i < count; ++i)
+          ASSERT_EQ(scores[i], relator->compare(probe, gallery[i])) << i;
+      }
+      ASSERT_EQ(engine.search(probe, count, ids.data(), scores.data()), int(count));
+      for (unsigned i = 0; i < count; ++i)
+        ASSERT_EQ(scores[i], loaded.compare(probe, gallery[size_t(ids[i])])) << i;
+    }
+  });
+
+  const Template shorter = templateOf(compactCue({1, 0}, 8));
+  for (const void* wrong :
+       {static_cast<const void*>(shorter.data()), static_cast<const void*>(nullptr)}) {
+    gallery[700] = wrong;
+    EXPECT_FATAL(loaded.compareToGallery(gallery[0], scores.data(), 0, count));
+  }
 }
 
 TEST(Relator, CopiesHaveARelatorOfTheirOwn) {

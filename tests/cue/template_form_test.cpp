@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "cue/logistic.h"
+#include "support/vector_levels.h"
 
 TEST(TemplateForm, CheckFindsDamage) {
   std::vector<uint32_t> form = {0, 0x15010, 0, 12345, 0, 99};
@@ -43,4 +44,17 @@ TEST(Logistic, FollowsTheCurveAndSaturates) {
   for (const auto& [x, score] : cases) EXPECT_EQ(kvc_logistic(x), score) << x;
   for (float x = -9.99f; x < 9.99f; x += 0.01f)
     EXPECT_NEAR(kvc_logistic(x), 1 / (1 + std::exp(-x)), 0.004) << x;
+}
+
+TEST(Logistic, GivesTheSameBitsInLanes) {
+  std::vector<float> values = {NAN, INFINITY, -INFINITY, 1e6f, -1e6f, 0x1p31f, -0.0f, 0.123f};
+  for (float border = -11; border <= 11; border += 0.25f)
+    for (const float off : {-0.1f, -1e-5f, -1e-6f, 0.0f, 1e-6f, 4e-6f, -5e-6f, 0.07f})
+      values.push_back(border + off);
+  atEveryVectorLevel([&] {
+    std::vector<float> scores = values;
+    kvc_logistics(scores.data(), int32_t(scores.size()));
+    for (size_t i = 0; i < values.size(); ++i)
+      ASSERT_EQ(scores[i], kvc_logistic(values[i])) << values[i];
+  });
 }

@@ -61,6 +61,20 @@ TEST(PoseGeometry, FitsGraphsWithoutDepthOrCommonNodes) {
   EXPECT_EQ(qde_rotationBetweenGraphs(flat, makeGraph({{7, 1, 1}})).mat, kts_Float3DMat());
 }
 
+TEST(PoseGeometry, FitsThreePointsWithDepthAsIfTheyWereFlat) {
+  const kgp_SpatialGraph head =
+      makeGraph({{0, -15, -14.5f, -3}, {1, 15, -14.5f, -3}, {45, 0, 18.2f, -8.7f}});
+  kts_FloatVec params = qde_toFloatVec({0, 0, 20});
+  params.append(2);
+  kgp_SpatialGraph seen = head;
+  seen.transform({{70, 30, 0}, qde_scaledRotationFromParams(params, 0)}, head, kgp_ALL_NODES);
+
+  const kts_Float3DAlt fit = qde_rotationBetweenGraphs(head, seen);
+  const kts_FloatVec found = qde_paramsFromScaledRotation(fit.mat, 0);
+  for (int32_t i = 0; i < 4; ++i) EXPECT_NEAR(found[i], params[i], 1e-2);
+  EXPECT_NEAR(fit.vec.y, 30, 1e-3);
+}
+
 TEST(StdGraphMerger, AveragesMatchedNodes) {
   kgp_SpatialGraph first = makeGraph({{1, 0, 0}, {2, 10, 0}});
   kgp_SpatialGraph second = makeGraph({{3, 5, 5}, {1, 2, 2}});

@@ -5,6 +5,7 @@
 #include "make_jets.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -77,12 +78,12 @@ TEST(CompactScorer, GivesTheScoresOfThePlainSteps) {
   static constexpr Case cases[] = {{5, 8, 68}, {1, 1, 5},  {1, 2, 3},  {2, 1, 17}, {3, 5, 16},
                                    {4, 4, 33}, {24, 2, 9}, {1, 40, 4}, {7, 3, 1}};
   std::mt19937 random(1);
-  for (const int32_t lanes : {4, 8, 16}) {
-    kgc_CompactScorer scorer(lanes);
+  atEveryVectorLevel([&] {
+    kgc_CompactScorer scorer;
     for (const Case& c : cases)
       for (const int32_t largest : {4000, 16384, 65535}) {
-        SCOPED_TRACE(testing::Message() << lanes << " lanes, " << c.levels << " x " << c.directions
-                                        << " x " << c.cues << ", " << largest);
+        SCOPED_TRACE(testing::Message()
+                     << c.levels << " x " << c.directions << " x " << c.cues << ", " << largest);
         const int32_t size = c.levels * c.directions;
         const std::vector<int16_t> waves = wavesOf(faceBank(c.levels, c.directions));
         std::vector<int16_t> a(size_t(2 * size * c.cues)), b(a.size());
@@ -103,7 +104,7 @@ TEST(CompactScorer, GivesTheScoresOfThePlainSteps) {
           ASSERT_EQ(magnitudes[i],
                     plainMagnitudeScore(&a[size_t(2 * size * i)], &b[size_t(2 * size * i)], size));
       }
-  }
+  });
 }
 
 TEST(CompactRelator, ScoresAsTheFloatRelatorDoes) {
@@ -244,20 +245,22 @@ TEST(CompactRelator, ReadsOldForms) {
 }
 
 TEST(CompactRelator, Fingerprint) {
-  std::vector<int16_t> a, b;
-  uint32_t state = 1;
-  const auto next = [&](uint32_t limit) {
-    return (state = state * 1664525 + 1013904223) >> 8 & (limit - 1);
-  };
-  for (int32_t i = 0; i < 2 * 40 * 50; ++i) {
-    a.push_back(int16_t(next(i % 2 ? 65536 : 8192)));
-    b.push_back(int16_t(i % 2 ? a.back() + int32_t(next(8192)) : int32_t(next(8192))));
-  }
-  std::vector<int16_t> waves;
-  for (int32_t i = 0; i < 80; ++i) waves.push_back(int16_t(i * 71 % 5000 - 1000));
-  kgc_CompactScorer scorer;
-  scorer.setProbe({a.data(), 5, 8, 50});
-  expectBits("gabor packed jet scores", scorer.phaseScores(b.data(), waves.data()), 50);
+  atEveryVectorLevel([] {
+    std::vector<int16_t> a, b;
+    uint32_t state = 1;
+    const auto next = [&](uint32_t limit) {
+      return (state = state * 1664525 + 1013904223) >> 8 & (limit - 1);
+    };
+    for (int32_t i = 0; i < 2 * 40 * 50; ++i) {
+      a.push_back(int16_t(next(i % 2 ? 65536 : 8192)));
+      b.push_back(int16_t(i % 2 ? a.back() + int32_t(next(8192)) : int32_t(next(8192))));
+    }
+    std::vector<int16_t> waves;
+    for (int32_t i = 0; i < 80; ++i) waves.push_back(int16_t(i * 71 % 5000 - 1000));
+    kgc_CompactScorer scorer;
+    scorer.setProbe({a.data(), 5, 8, 50});
+    expectBits("gabor packed jet scores", scorer.phaseScores(b.data(), waves.data()), 50);
+  });
 }
 
 }  // namespace

@@ -13,6 +13,7 @@
 #include "plain_fft.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -63,21 +64,23 @@ TEST(Fft2D, IsTheFourierTransform) {
 }
 
 TEST(Fft2D, GivesTheBitsOfThePlainLoops) {
-  kgc_Fft2D fft;
-  for (int n = 8; n <= 512; n *= 2) {
-    const kim_ComplexImage image = randomImage(n);
-    PlainFft plain(n);
-    for (const bool inverse : {false, true}) {
-      kim_ComplexImage expected(n, n);
-      plain.transform(image.data(), expected.data(), inverse);
-      kim_ComplexImage result;
-      fft.transform(image, result, inverse);
-      ASSERT_EQ(memcmp(result.data(), expected.data(), 8 * size_t(result.size())), 0) << n;
-      kim_ComplexImage inPlace(image);
-      fft.transform(inPlace, inPlace, inverse);
-      ASSERT_EQ(memcmp(inPlace.data(), expected.data(), 8 * size_t(result.size())), 0) << n;
+  atEveryVectorLevel([] {
+    kgc_Fft2D fft;
+    for (int n = 8; n <= 512; n *= 2) {
+      const kim_ComplexImage image = randomImage(n);
+      PlainFft plain(n);
+      for (const bool inverse : {false, true}) {
+        kim_ComplexImage expected(n, n);
+        plain.transform(image.data(), expected.data(), inverse);
+        kim_ComplexImage result;
+        fft.transform(image, result, inverse);
+        ASSERT_EQ(memcmp(result.data(), expected.data(), 8 * size_t(result.size())), 0) << n;
+        kim_ComplexImage inPlace(image);
+        fft.transform(inPlace, inPlace, inverse);
+        ASSERT_EQ(memcmp(inPlace.data(), expected.data(), 8 * size_t(result.size())), 0) << n;
+      }
     }
-  }
+  });
 }
 
 TEST(Fft2D, TakesAndGivesFourTypesOfPixels) {
@@ -122,12 +125,14 @@ TEST(Fft2D, RefusesOtherShapesAndTypes) {
 }
 
 TEST(Fft2D, GivesTheSameNumbersEverywhere) {
-  kgc_Fft2D fft;
-  kim_ComplexImage spectrum;
-  fft.forward(randomImage(64), spectrum);
-  std::vector<double> values;
-  for (int32_t i = 0; i < spectrum.size(); i += 61) values.push_back(spectrum.data()[i].re);
-  expectNear("gabor spectrum", values, 1e-5);
+  atEveryVectorLevel([] {
+    kgc_Fft2D fft;
+    kim_ComplexImage spectrum;
+    fft.forward(randomImage(64), spectrum);
+    std::vector<double> values;
+    for (int32_t i = 0; i < spectrum.size(); i += 61) values.push_back(spectrum.data()[i].re);
+    expectNear("gabor spectrum", values, 1e-5);
+  });
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "image/byte_image.h"
 #include "make_jets.h"
 #include "support/expect_fatal.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -136,74 +137,80 @@ TEST(PackedJets, HaveTheirWordsInMemory) {
 }
 
 TEST(ReducedJets, KeepTheUpperBits) {
-  struct Case {
-    int32_t absBits, phsBits;
-    int16_t magnitude;
-    int32_t phase, keptMagnitude, keptPhase;
-  };
-  static constexpr Case cases[] = {
-      {14, 16, 12345, 54321, 12345, 54321},
-      {8, 16, 100, 0, 128, 0},
-      {8, 8, 95, 0x1280, 64, 0x1300},
-      {1, 1, 4096, 0x4000, 8192, 0x8000},
-      {1, 1, 4095, 0xC000, 0, 0},
-      {14, 16, 16384, 0, 16383, 0},     // the whole energy of a jet
-      {8, 4, 16384, 0xFFFF, 16320, 0},  // rounded up to a full turn: 0
-      {5, 16, 16383, 0xFFFF, 15872, 0xFFFF},
-  };
-  for (const Case& c : cases) {
-    kgc_APhReducedCueArr reduced = reducedArray(c.absBits, c.phsBits);
-    reduced.copy(compactOf({c.magnitude, int16_t(c.phase), 0, 0, c.magnitude, int16_t(c.phase)}));
-    kgc_APhCompactCueArr back;
-    back.copy(reduced);
-    const int phase = int16_t(c.keptPhase);
-    EXPECT_EQ(valuesOf(back),
-              (std::vector<int>{c.keptMagnitude, phase, 0, 0, c.keptMagnitude, phase}))
-        << c.absBits << " " << c.phsBits << " " << c.magnitude << " " << c.phase;
-  }
+  atEveryVectorLevel([] {
+    struct Case {
+      int32_t absBits, phsBits;
+      int16_t magnitude;
+      int32_t phase, keptMagnitude, keptPhase;
+    };
+    static constexpr Case cases[] = {
+        {14, 16, 12345, 54321, 12345, 54321},
+        {8, 16, 100, 0, 128, 0},
+        {8, 8, 95, 0x1280, 64, 0x1300},
+        {1, 1, 4096, 0x4000, 8192, 0x8000},
+        {1, 1, 4095, 0xC000, 0, 0},
+        {14, 16, 16384, 0, 16383, 0},     // the whole energy of a jet
+        {8, 4, 16384, 0xFFFF, 16320, 0},  // rounded up to a full turn: 0
+        {5, 16, 16383, 0xFFFF, 15872, 0xFFFF},
+    };
+    for (const Case& c : cases) {
+      kgc_APhReducedCueArr reduced = reducedArray(c.absBits, c.phsBits);
+      reduced.copy(compactOf({c.magnitude, int16_t(c.phase), 0, 0, c.magnitude, int16_t(c.phase)}));
+      kgc_APhCompactCueArr back;
+      back.copy(reduced);
+      const int phase = int16_t(c.keptPhase);
+      EXPECT_EQ(valuesOf(back),
+                (std::vector<int>{c.keptMagnitude, phase, 0, 0, c.keptMagnitude, phase}))
+          << c.absBits << " " << c.phsBits << " " << c.magnitude << " " << c.phase;
+    }
+  });
 }
 
 // All widths, so that coefficients begin at every bit of a word.
 TEST(ReducedJets, FillTheirWordsWithoutGaps) {
-  std::mt19937 random(3);
-  std::vector<int16_t> values(2 * 37);
-  for (int32_t absBits = 1; absBits <= 14; ++absBits)
-    for (int32_t phsBits = 1; phsBits <= 16; ++phsBits) {
-      for (size_t i = 0; i < values.size(); i += 2) {
-        values[i] = int16_t(random() % (1u << absBits) << (14 - absBits));
-        values[i + 1] = int16_t(uint16_t(random() % (1u << phsBits) << (16 - phsBits)));
-      }
-      kgc_APhReducedCueArr reduced = reducedArray(absBits, phsBits);
-      const kgc_APhCompactCueArr source = compactOf(values);
-      reduced.copy(source);
-      const int32_t bits = absBits + phsBits;
-      ASSERT_EQ(reduced.memSize(), 11 + (37 * bits + 31) / 32);
-      const Template form = templateOf(reduced);
-      for (int32_t i = 0; i < 37; ++i)
-        for (int32_t bit = 0; bit < bits; ++bit) {
-          const int32_t at = i * bits + bit;
-          const uint32_t expected = bit < absBits
-                                        ? uint16_t(values[size_t(2 * i)]) >> (14 - absBits + bit)
-                                        : uint16_t(values[size_t(2 * i + 1)]) >> (16 - bits + bit);
-          ASSERT_EQ(form[size_t(11 + at / 32)] >> at % 32 & 1, expected & 1);
+  atEveryVectorLevel([] {
+    std::mt19937 random(3);
+    std::vector<int16_t> values(2 * 37);
+    for (int32_t absBits = 1; absBits <= 14; ++absBits)
+      for (int32_t phsBits = 1; phsBits <= 16; ++phsBits) {
+        for (size_t i = 0; i < values.size(); i += 2) {
+          values[i] = int16_t(random() % (1u << absBits) << (14 - absBits));
+          values[i + 1] = int16_t(uint16_t(random() % (1u << phsBits) << (16 - phsBits)));
         }
-      kgc_APhCompactCueArr back;
-      back.copy(reduced);
-      ASSERT_EQ(valuesOf(back), valuesOf(source));
-    }
+        kgc_APhReducedCueArr reduced = reducedArray(absBits, phsBits);
+        const kgc_APhCompactCueArr source = compactOf(values);
+        reduced.copy(source);
+        const int32_t bits = absBits + phsBits;
+        ASSERT_EQ(reduced.memSize(), 11 + (37 * bits + 31) / 32);
+        const Template form = templateOf(reduced);
+        for (int32_t i = 0; i < 37; ++i)
+          for (int32_t bit = 0; bit < bits; ++bit) {
+            const int32_t at = i * bits + bit;
+            const uint32_t expected =
+                bit < absBits ? uint16_t(values[size_t(2 * i)]) >> (14 - absBits + bit)
+                              : uint16_t(values[size_t(2 * i + 1)]) >> (16 - bits + bit);
+            ASSERT_EQ(form[size_t(11 + at / 32)] >> at % 32 & 1, expected & 1);
+          }
+        kgc_APhCompactCueArr back;
+        back.copy(reduced);
+        ASSERT_EQ(valuesOf(back), valuesOf(source));
+      }
+  });
 }
 
 TEST(ReducedJets, TakeMissingWordsAsZero) {
-  kgc_APhReducedCueArr jets;
-  jets.readFromString(
-      "kgc_APhReducedCueArr kgc_APhReducedCueArr version = 1.00 abs bits = 14 phs bits = 16 "
-      "levels = 1 directions = 3 maximum = 0 factor = 0 sigma = 0 cues = 1 precision = 0 "
-      "data = kbs_IntArr size = 1 ( -1 )");
-  kbs_ShortArr values;
-  jets.unpack(values);
-  EXPECT_EQ(std::vector<int>(values.begin(), values.end()),
-            (std::vector<int>{16383, -1, 3, 0, 0, 0}));
-  EXPECT_FATAL(jets.element(0));
+  atEveryVectorLevel([] {
+    kgc_APhReducedCueArr jets;
+    jets.readFromString(
+        "kgc_APhReducedCueArr kgc_APhReducedCueArr version = 1.00 abs bits = 14 phs bits = 16 "
+        "levels = 1 directions = 3 maximum = 0 factor = 0 sigma = 0 cues = 1 precision = 0 "
+        "data = kbs_IntArr size = 1 ( -1 )");
+    kbs_ShortArr values;
+    jets.unpack(values);
+    EXPECT_EQ(std::vector<int>(values.begin(), values.end()),
+              (std::vector<int>{16383, -1, 3, 0, 0, 0}));
+    EXPECT_FATAL(jets.element(0));
+  });
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "image/pyramidal_image.h"
 #include "pictures.h"
 #include "support/expect_fatal.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -68,27 +69,29 @@ TEST(SpatialKernel, IsMadeAnewWhenAnythingChanges) {
 }
 
 TEST(SpatialJet, HasTheBitsOfThePlainLoop) {
-  std::mt19937 random(2);
-  for (const auto& [width, height] :
-       {std::pair(64, 64), {127, 90}, {200, 33}, {40, 300}, {33, 17}}) {
-    // Where lengths halve, kernels of the same size lie on different levels.
-    const kgc_GaborParam bank = width % 2 == 0 ? bankOf(7, 3) : bankOf(3, 3, 1.4, 0.5);
-    const kim_PyramidalImage image = pyramidOf(noise(width, height, random()));
-    kgc_SpcTrafo trafo;
-    trafo.init(bank, width, 3);
-    for (int point = 0; point < 40; ++point) {
-      const int32_t x = int32_t(random() % uint32_t(2 * width)) - width / 2;
-      const int32_t y = int32_t(random() % uint32_t(2 * height)) - height / 2;
-      const kgc_APhCue& jet = trafo.compute(x, y, image, 1, bank.kernelCount() - 1);
-      EXPECT_EQ(jet.coeffArr[0], kbs_AbsPhase());
-      for (int32_t i = 1; i < jet.size(); ++i) {
-        kgc_SpcKernel kernel;
-        kernel.init(bank.kArr[i], bank.sigmaArr[i], bank.precisionArr[i], width, 3);
-        ASSERT_EQ(jet.coeffArr[i], plainResponse(kernel, image, x, y))
-            << width << " x " << height << " at " << x << ", " << y << ", kernel " << i;
+  atEveryVectorLevel([] {
+    std::mt19937 random(2);
+    for (const auto& [width, height] :
+         {std::pair(64, 64), {127, 90}, {200, 33}, {40, 300}, {33, 17}}) {
+      // Where lengths halve, kernels of the same size lie on different levels.
+      const kgc_GaborParam bank = width % 2 == 0 ? bankOf(7, 3) : bankOf(3, 3, 1.4, 0.5);
+      const kim_PyramidalImage image = pyramidOf(noise(width, height, random()));
+      kgc_SpcTrafo trafo;
+      trafo.init(bank, width, 3);
+      for (int point = 0; point < 40; ++point) {
+        const int32_t x = int32_t(random() % uint32_t(2 * width)) - width / 2;
+        const int32_t y = int32_t(random() % uint32_t(2 * height)) - height / 2;
+        const kgc_APhCue& jet = trafo.compute(x, y, image, 1, bank.kernelCount() - 1);
+        EXPECT_EQ(jet.coeffArr[0], kbs_AbsPhase());
+        for (int32_t i = 1; i < jet.size(); ++i) {
+          kgc_SpcKernel kernel;
+          kernel.init(bank.kArr[i], bank.sigmaArr[i], bank.precisionArr[i], width, 3);
+          ASSERT_EQ(jet.coeffArr[i], plainResponse(kernel, image, x, y))
+              << width << " x " << height << " at " << x << ", " << y << ", kernel " << i;
+        }
       }
     }
-  }
+  });
 }
 
 TEST(SpatialKernel, LivesOnTheCoarsestLevelThatShowsItsWave) {

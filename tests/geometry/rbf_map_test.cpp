@@ -8,6 +8,7 @@
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
 #include "support/stream_forms.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -79,20 +80,22 @@ TEST(RBFMap, MovesAClusterInPlaceAsIntoAnother) {
 }
 
 TEST(RBFMap, MapsRowsToTheSameBitsAsPoints) {
-  for (const int32_t type : {kge_RBF_IDENTITY, kge_RBF_LINEAR, kge_RBF_THIN_PLATE_SPLINE})
-    for (const int32_t nodes : {2, 5, 68})
-      for (const int32_t width : {0, 1, 63, 64, 65, 200}) {
-        const kge_RBFMap2D map = warp<kge_RBFMap2D>(nodes, type);
-        std::vector<kts_Float2DVec> row(size_t(width) + 1, kts_Float2DVec(-1, -1));
-        map.mapRow(17, width, row.data());
-        for (int32_t x = 0; x < width; ++x) {
-          kts_Float2DVec p;
-          map.map({float(x), 17}, p);
-          ASSERT_EQ(std::memcmp(&row[size_t(x)], &p, sizeof p), 0)
-              << type << " " << nodes << " " << x;
+  atEveryVectorLevel([] {
+    for (const int32_t type : {kge_RBF_IDENTITY, kge_RBF_LINEAR, kge_RBF_THIN_PLATE_SPLINE})
+      for (const int32_t nodes : {2, 5, 68})
+        for (const int32_t width : {0, 1, 63, 64, 65, 200}) {
+          const kge_RBFMap2D map = warp<kge_RBFMap2D>(nodes, type);
+          std::vector<kts_Float2DVec> row(size_t(width) + 1, kts_Float2DVec(-1, -1));
+          map.mapRow(17, width, row.data());
+          for (int32_t x = 0; x < width; ++x) {
+            kts_Float2DVec p;
+            map.map({float(x), 17}, p);
+            ASSERT_EQ(std::memcmp(&row[size_t(x)], &p, sizeof p), 0)
+                << type << " " << nodes << " " << x;
+          }
+          EXPECT_EQ(row.back().x, -1);
         }
-        EXPECT_EQ(row.back().x, -1);
-      }
+  });
 }
 
 // Points that need no random numbers.
@@ -105,50 +108,54 @@ kge_Cluster2D scattered(int32_t step) {
 }
 
 TEST(Fingerprints, FitsAndWarps) {
-  const kge_Cluster2D source = scattered(5);
-  const kge_Cluster2D destination = scattered(9);
-  std::vector<float> fits;
-  for (const int32_t type : {2, 3, 4, 5, 7, 8, 9}) {
-    const kts_Float2DAlt alt = source.alt(destination, kts_AltType(type));
-    for (const float v : {alt.mat.xx, alt.mat.xy, alt.mat.yx, alt.mat.yy, alt.vec.x, alt.vec.y})
-      fits.push_back(v);
-  }
-  expectBits("geometry fits of the plane", fits.data(), int64_t(fits.size()));
+  atEveryVectorLevel([] {
+    const kge_Cluster2D source = scattered(5);
+    const kge_Cluster2D destination = scattered(9);
+    std::vector<float> fits;
+    for (const int32_t type : {2, 3, 4, 5, 7, 8, 9}) {
+      const kts_Float2DAlt alt = source.alt(destination, kts_AltType(type));
+      for (const float v : {alt.mat.xx, alt.mat.xy, alt.mat.yx, alt.mat.yy, alt.vec.x, alt.vec.y})
+        fits.push_back(v);
+    }
+    expectBits("geometry fits of the plane", fits.data(), int64_t(fits.size()));
 
-  kge_RBFMap2D map;
-  map.setAltType(kts_RIGID_MIRROR);
-  map.setSrcCluster(source, true);
-  map.setDstCluster(destination, true);
-  std::vector<float> positions;
-  std::vector<kts_Float2DVec> row(128);
-  for (int32_t y = 0; y < 128; y += 16) {
-    map.mapRow(y, 128, row.data());
-    for (const kts_Float2DVec& p : row) positions.insert(positions.end(), {p.x, p.y});
-  }
-  expectBits("geometry warped rows", positions.data(), int64_t(positions.size()));
+    kge_RBFMap2D map;
+    map.setAltType(kts_RIGID_MIRROR);
+    map.setSrcCluster(source, true);
+    map.setDstCluster(destination, true);
+    std::vector<float> positions;
+    std::vector<kts_Float2DVec> row(128);
+    for (int32_t y = 0; y < 128; y += 16) {
+      map.mapRow(y, 128, row.data());
+      for (const kts_Float2DVec& p : row) positions.insert(positions.end(), {p.x, p.y});
+    }
+    expectBits("geometry warped rows", positions.data(), int64_t(positions.size()));
+  });
 }
 
 // All kernels meet the nodes. What lies between them tells one from another.
 TEST(Fingerprints, WarpsBetweenTheNodes) {
-  kge_Cluster2D source;
-  kge_Cluster2D destination;
-  for (const kts_Float2DVec& p : {kts_Float2DVec(0, 0), {50, 5}, {95, 0}, {10, 60}, {60, 70}}) {
-    source.append(p);
-    destination.append({p.x + 0.002f * p.y * p.y, p.y - 0.001f * p.x * p.x});
-  }
-  std::vector<double> positions;
-  for (int32_t type = kge_RBF_IDENTITY; type <= kge_RBF_HAIRY_AUTO_LOCAL; ++type) {
-    kge_RBFMap2D map;
-    map.setType(type);
-    map.setSigma(80);
-    map.setSrcCluster(source, true);
-    map.setDstCluster(destination, true);
-    for (const kts_Float2DVec& p : {kts_Float2DVec(30, 30), {70, 40}}) {
-      const kts_Float2DVec moved = map.mapVec(p);
-      positions.insert(positions.end(), {moved.x, moved.y});
+  atEveryVectorLevel([] {
+    kge_Cluster2D source;
+    kge_Cluster2D destination;
+    for (const kts_Float2DVec& p : {kts_Float2DVec(0, 0), {50, 5}, {95, 0}, {10, 60}, {60, 70}}) {
+      source.append(p);
+      destination.append({p.x + 0.002f * p.y * p.y, p.y - 0.001f * p.x * p.x});
     }
-  }
-  expectNear("geometry warps between the nodes", positions, 1e-4);
+    std::vector<double> positions;
+    for (int32_t type = kge_RBF_IDENTITY; type <= kge_RBF_HAIRY_AUTO_LOCAL; ++type) {
+      kge_RBFMap2D map;
+      map.setType(type);
+      map.setSigma(80);
+      map.setSrcCluster(source, true);
+      map.setDstCluster(destination, true);
+      for (const kts_Float2DVec& p : {kts_Float2DVec(30, 30), {70, 40}}) {
+        const kts_Float2DVec moved = map.mapVec(p);
+        positions.insert(positions.end(), {moved.x, moved.y});
+      }
+    }
+    expectNear("geometry warps between the nodes", positions, 1e-4);
+  });
 }
 
 TEST(RBFMap, FollowsItsSettings) {

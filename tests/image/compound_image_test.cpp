@@ -6,6 +6,7 @@
 #include "pixels.h"
 #include "recorder.h"
 #include "support/expect_fatal.h"
+#include "support/vector_levels.h"
 
 static std::pair<int32_t, int32_t> sizeOf(const kim_Image& image) {
   return {image.width(), image.height()};
@@ -17,35 +18,37 @@ static const kim_ByteImage& grey(const kim_Image& image) {
 }
 
 TEST(PyramidalImage, HalvesGreyAndColour) {
-  const kim_ByteImage source = randomGrey(65, 48);
-  kim_PyramidalImage pyramid;
-  EXPECT_EQ(pyramid.width(), 0);
-  EXPECT_EQ(pyramid.type(), 257);
-  EXPECT_TRUE(pyramid.exactSize());
-  pyramid.setLevelCount(3);
-  pyramid.assign(source);
-  EXPECT_FALSE(pyramid.exactSize());
-  EXPECT_EQ(sizeOf(pyramid.level(2)), Size(16, 12));
-  for (int32_t i = 1; i < 3; ++i) {
-    const kim_ByteImage& from = grey(pyramid.level(i - 1));
-    const kim_ByteImage& to = grey(pyramid.level(i));
-    for (int32_t y = 0; y < to.height(); ++y)
-      for (int32_t x = 0; x < to.width(); ++x)
-        ASSERT_EQ(to(x, y), (from(2 * x, 2 * y) + from(2 * x + 1, 2 * y) + from(2 * x, 2 * y + 1) +
-                             from(2 * x + 1, 2 * y + 1) + 2) >>
-                                2);
-  }
-  kim_PyramidalImage colours;
-  colours.setLevelCount(3);
-  colours.assign(kim_RGBByteImage(source));
-  EXPECT_TRUE(colours.level(2) == kim_RGBByteImage(pyramid.level(2)));
+  atEveryVectorLevel([] {
+    const kim_ByteImage source = randomGrey(65, 48);
+    kim_PyramidalImage pyramid;
+    EXPECT_EQ(pyramid.width(), 0);
+    EXPECT_EQ(pyramid.type(), 257);
+    EXPECT_TRUE(pyramid.exactSize());
+    pyramid.setLevelCount(3);
+    pyramid.assign(source);
+    EXPECT_FALSE(pyramid.exactSize());
+    EXPECT_EQ(sizeOf(pyramid.level(2)), Size(16, 12));
+    for (int32_t i = 1; i < 3; ++i) {
+      const kim_ByteImage& from = grey(pyramid.level(i - 1));
+      const kim_ByteImage& to = grey(pyramid.level(i));
+      for (int32_t y = 0; y < to.height(); ++y)
+        for (int32_t x = 0; x < to.width(); ++x)
+          ASSERT_EQ(to(x, y), (from(2 * x, 2 * y) + from(2 * x + 1, 2 * y) +
+                               from(2 * x, 2 * y + 1) + from(2 * x + 1, 2 * y + 1) + 2) >>
+                                  2);
+    }
+    kim_PyramidalImage colours;
+    colours.setLevelCount(3);
+    colours.assign(kim_RGBByteImage(source));
+    EXPECT_TRUE(colours.level(2) == kim_RGBByteImage(pyramid.level(2)));
 
-  // The levels of the two planes are those of their own class: rounded up, and cut.
-  colours.assign(kim_SegmLCByteImage(source));
-  EXPECT_EQ(sizeOf(colours.level(2)), Size(17, 12));
-  kim_SegmLCByteImage halved;
-  halved.halve(static_cast<const kim_SegmLCByteImage&>(colours.level(1)), kim_BLOCK_RESAMPLING);
-  EXPECT_TRUE(colours.level(2) == halved);
+    // The levels of the two planes are those of their own class: rounded up, and cut.
+    colours.assign(kim_SegmLCByteImage(source));
+    EXPECT_EQ(sizeOf(colours.level(2)), Size(17, 12));
+    kim_SegmLCByteImage halved;
+    halved.halve(static_cast<const kim_SegmLCByteImage&>(colours.level(1)), kim_BLOCK_RESAMPLING);
+    EXPECT_TRUE(colours.level(2) == halved);
+  });
 }
 
 TEST(PyramidalImage, BuildsWholeBands) {

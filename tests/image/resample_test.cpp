@@ -2,6 +2,7 @@
 #include "pixels.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/vector_levels.h"
 #include "tensor/float2d_alt.h"
 
 // The arithmetic of scaling, written down once more, step by step on whole pictures.
@@ -99,38 +100,42 @@ static void compareWithReference(const Image& image) {
   }
 }
 
-TEST(Resample, ScalesGreyLikeTheReference) { compareWithReference(randomGrey(101, 47)); }
+TEST(Resample, ScalesGreyLikeTheReference) {
+  atEveryVectorLevel([] { compareWithReference(randomGrey(101, 47)); });
+}
 TEST(Resample, ScalesFloatsLikeTheReference) { compareWithReference(randomFloats(101, 47)); }
 
 // Rows of all lengths and steps, so that every tail and every shuffle of the fast loops is met.
 TEST(Resample, FastRowsEqualPlainOnes) {
-  using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
-  const kim_ByteImage image = randomGrey(700, 2);
-  const uint8_t* a = image.row(0);
-  const uint8_t* b = image.row(1);
-  for (int32_t from = 1; from < 330; from += from < 70 ? 1 : 23)
-    for (int32_t to = from / 2 + 1; to < 2 * from + 80; to += to < 100 ? 1 : 17) {
-      const kim_AxisTable columns(from, to);
-      kim_LineArr<float> fast(to);
-      std::vector<float> plain(to);
-      kim_ByteScaling::mixColumns(a, from, columns, fast.data());
-      Plain::mixColumns(a, from, columns, plain.data());
-      ASSERT_EQ(std::vector<float>(fast.data(), fast.data() + to), plain) << from << " to " << to;
-      std::vector<uint8_t> fastRow(to), plainRow(to);
-      const std::vector<float> other(plain.rbegin(), plain.rend());
-      kim_ByteScaling::mixRows(plain.data(), other.data(), 0.3f, 0.7f, fastRow.data(), to);
-      Plain::mixRows(plain.data(), other.data(), 0.3f, 0.7f, plainRow.data(), to);
-      ASSERT_EQ(fastRow, plainRow) << to;
+  atEveryVectorLevel([] {
+    using Plain = kim_ScalingRules<kim_ByteScaling, uint8_t>;
+    const kim_ByteImage image = randomGrey(700, 2);
+    const uint8_t* a = image.row(0);
+    const uint8_t* b = image.row(1);
+    for (int32_t from = 1; from < 330; from += from < 70 ? 1 : 23)
+      for (int32_t to = from / 2 + 1; to < 2 * from + 80; to += to < 100 ? 1 : 17) {
+        const kim_AxisTable columns(from, to);
+        kim_LineArr<float> fast(to);
+        std::vector<float> plain(to);
+        kim_ByteScaling::mixColumns(a, from, columns, fast.data());
+        Plain::mixColumns(a, from, columns, plain.data());
+        ASSERT_EQ(std::vector<float>(fast.data(), fast.data() + to), plain) << from << " to " << to;
+        std::vector<uint8_t> fastRow(to), plainRow(to);
+        const std::vector<float> other(plain.rbegin(), plain.rend());
+        kim_ByteScaling::mixRows(plain.data(), other.data(), 0.3f, 0.7f, fastRow.data(), to);
+        Plain::mixRows(plain.data(), other.data(), 0.3f, 0.7f, plainRow.data(), to);
+        ASSERT_EQ(fastRow, plainRow) << to;
+      }
+    for (int32_t count = 0; count < 300; ++count) {
+      std::vector<uint8_t> fast(count), plain(count);
+      kim_ByteScaling::halveColumns(a, fast.data(), count);
+      Plain::halveColumns(a, plain.data(), count);
+      ASSERT_EQ(fast, plain) << count;
+      kim_ByteScaling::halveRows(a, b, fast.data(), count);
+      Plain::halveRows(a, b, plain.data(), count);
+      ASSERT_EQ(fast, plain) << count;
     }
-  for (int32_t count = 0; count < 300; ++count) {
-    std::vector<uint8_t> fast(count), plain(count);
-    kim_ByteScaling::halveColumns(a, fast.data(), count);
-    Plain::halveColumns(a, plain.data(), count);
-    ASSERT_EQ(fast, plain) << count;
-    kim_ByteScaling::halveRows(a, b, fast.data(), count);
-    Plain::halveRows(a, b, plain.data(), count);
-    ASSERT_EQ(fast, plain) << count;
-  }
+  });
 }
 
 TEST(Resample, ScalesToTheLastPixel) {
@@ -266,17 +271,19 @@ TEST(FloatImage, TakesNumbersFromOtherImages) {
 }
 
 TEST(Resample, GivesTheSameBitsEverywhere) {
-  const kim_ByteImage grey = randomGrey(301, 203);
-  const kim_FloatImage floats = randomFloats(301, 203);
-  kim_ByteImage scaled;
-  scaled.scale(grey, 112, 97);
-  expectBits("image grey scaled", scaled.data(), scaled.size());
-  kim_FloatImage scaledFloats;
-  scaledFloats.scale(floats, 112, 397);
-  expectBits("image floats scaled", scaledFloats.data(), scaledFloats.size());
-  const kts_Float2DAlt map({-20.3f, 7.7f}, {0.6f, -0.3f, 0.3f, 0.6f});
-  scaled.sampleAffine(grey, map, 128, 128);
-  expectBits("image grey sampled", scaled.data(), scaled.size());
-  scaledFloats.sampleAffine(floats, map, 128, 128);
-  expectBits("image floats sampled", scaledFloats.data(), scaledFloats.size());
+  atEveryVectorLevel([] {
+    const kim_ByteImage grey = randomGrey(301, 203);
+    const kim_FloatImage floats = randomFloats(301, 203);
+    kim_ByteImage scaled;
+    scaled.scale(grey, 112, 97);
+    expectBits("image grey scaled", scaled.data(), scaled.size());
+    kim_FloatImage scaledFloats;
+    scaledFloats.scale(floats, 112, 397);
+    expectBits("image floats scaled", scaledFloats.data(), scaledFloats.size());
+    const kts_Float2DAlt map({-20.3f, 7.7f}, {0.6f, -0.3f, 0.3f, 0.6f});
+    scaled.sampleAffine(grey, map, 128, 128);
+    expectBits("image grey sampled", scaled.data(), scaled.size());
+    scaledFloats.sampleAffine(floats, map, 128, 128);
+    expectBits("image floats sampled", scaledFloats.data(), scaledFloats.size());
+  });
 }

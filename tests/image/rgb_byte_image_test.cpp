@@ -10,6 +10,7 @@
 #include "recorder.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/vector_levels.h"
 #include "tensor/float2d_alt.h"
 
 using Pixels = std::vector<kbs_RGB>;
@@ -79,28 +80,30 @@ TEST(RGBByteImage, ComesFromLuminanceAndChrominance) {
 
 // Every colour and every pair, in rows of all lengths.
 TEST(RGBByteImage, FastConversionsFollowTheFormulas) {
-  std::vector<kbs_RGB> colours(256 * 16), back(colours.size());
-  std::vector<uint8_t> grey(colours.size());
-  std::vector<kbs_UV> pairs(colours.size());
-  for (int32_t r = 0; r < 256; ++r)
-    for (int32_t part = 0; part < 16; ++part) {
-      for (int32_t i = 0; i < 256 * 16; ++i)
-        colours[i] = {uint8_t(r), uint8_t(16 * part + i / 256), uint8_t(i)};
-      const int32_t count = 256 * 16 - part;
-      kim_fromRGB(colours.data(), grey.data(), pairs.data(), count);
-      for (int32_t i = 0; i < count; ++i) {
-        if (grey[i] == kim_grey(colours[i]) && pairs[i] == kim_chroma(colours[i])) continue;
-        FAIL() << testing::PrintToString(colours[i]);
+  atEveryVectorLevel([] {
+    std::vector<kbs_RGB> colours(256 * 16), back(colours.size());
+    std::vector<uint8_t> grey(colours.size());
+    std::vector<kbs_UV> pairs(colours.size());
+    for (int32_t r = 0; r < 256; ++r)
+      for (int32_t part = 0; part < 16; ++part) {
+        for (int32_t i = 0; i < 256 * 16; ++i)
+          colours[i] = {uint8_t(r), uint8_t(16 * part + i / 256), uint8_t(i)};
+        const int32_t count = 256 * 16 - part;
+        kim_fromRGB(colours.data(), grey.data(), pairs.data(), count);
+        for (int32_t i = 0; i < count; ++i) {
+          if (grey[i] == kim_grey(colours[i]) && pairs[i] == kim_chroma(colours[i])) continue;
+          FAIL() << testing::PrintToString(colours[i]);
+        }
+        for (int32_t i = 0; i < count; ++i) {  // the same bytes as luminance and a pair
+          grey[i] = colours[i].r;
+          pairs[i] = {colours[i].g, colours[i].b};
+        }
+        kim_toRGB(grey.data(), pairs.data(), back.data(), count);
+        for (int32_t i = 0; i < count; ++i)
+          if (back[i] != kim_colour(grey[i], kim_ChromaShift(pairs[i])))
+            FAIL() << int(grey[i]) << testing::PrintToString(pairs[i]);
       }
-      for (int32_t i = 0; i < count; ++i) {  // the same bytes as luminance and a pair
-        grey[i] = colours[i].r;
-        pairs[i] = {colours[i].g, colours[i].b};
-      }
-      kim_toRGB(grey.data(), pairs.data(), back.data(), count);
-      for (int32_t i = 0; i < count; ++i)
-        if (back[i] != kim_colour(grey[i], kim_ChromaShift(pairs[i])))
-          FAIL() << int(grey[i]) << testing::PrintToString(pairs[i]);
-    }
+  });
 }
 
 TEST(RGBByteImage, FillsBitmaps) {
@@ -199,43 +202,46 @@ TEST(RGBByteImage, Scales) {
 }
 
 TEST(RGBByteImage, FastRowsEqualPlainOnes) {
-  const auto compare = [](auto rules, const auto& a, const auto& b) {
-    using Rules = decltype(rules);
-    using Pixel = typename Rules::Pixel;
-    using Plain = kim_ScalingRules<Rules, Pixel>;
-    constexpr int32_t channels = Rules::channels;
-    const auto bytes = [](auto& pixels) { return Rules::bytes(pixels.data()); };
-    for (int32_t count = 0; count < 100; ++count) {
-      std::vector<Pixel> fast(count), plain(count);
-      Rules::halveColumns(a.data(), fast.data(), count);
-      Plain::halveColumns(a.data(), plain.data(), count);
-      ASSERT_EQ(fast, plain) << count;
-      Rules::halveRows(a.data(), b.data(), fast.data(), count);
-      Plain::halveRows(a.data(), b.data(), plain.data(), count);
-      ASSERT_EQ(fast, plain) << count;
-      kim_LineArr<float> mixed(channels * count);
-      for (const int32_t width : {4, 19, 73}) {  // for each kind of wide loop
-        if (2 * count <= width) continue;        // would be halved
-        const kim_AxisTable axis(width, count);
-        Rules::mixColumns(a.data(), width, kim_AxisTable(width, count, channels), mixed.data());
-        for (int32_t i = 0; i < channels * count; ++i) {
-          const uint8_t* first = bytes(a) + channels * axis.first[i / channels] + i % channels;
-          const float left = float(first[0]) * (1 - axis.weight[i / channels]);
-          const float right = float(first[channels]) * axis.weight[i / channels];
-          ASSERT_EQ(mixed[i], channels == 3 ? std::trunc(left) + std::trunc(right) : left + right);
+  atEveryVectorLevel([] {
+    const auto compare = [](auto rules, const auto& a, const auto& b) {
+      using Rules = decltype(rules);
+      using Pixel = typename Rules::Pixel;
+      using Plain = kim_ScalingRules<Rules, Pixel>;
+      constexpr int32_t channels = Rules::channels;
+      const auto bytes = [](auto& pixels) { return Rules::bytes(pixels.data()); };
+      for (int32_t count = 0; count < 100; ++count) {
+        std::vector<Pixel> fast(count), plain(count);
+        Rules::halveColumns(a.data(), fast.data(), count);
+        Plain::halveColumns(a.data(), plain.data(), count);
+        ASSERT_EQ(fast, plain) << count;
+        Rules::halveRows(a.data(), b.data(), fast.data(), count);
+        Plain::halveRows(a.data(), b.data(), plain.data(), count);
+        ASSERT_EQ(fast, plain) << count;
+        kim_LineArr<float> mixed(channels * count);
+        for (const int32_t width : {4, 19, 73}) {  // for each kind of wide loop
+          if (2 * count <= width) continue;        // would be halved
+          const kim_AxisTable axis(width, count);
+          Rules::mixColumns(a.data(), width, kim_AxisTable(width, count, channels), mixed.data());
+          for (int32_t i = 0; i < channels * count; ++i) {
+            const uint8_t* first = bytes(a) + channels * axis.first[i / channels] + i % channels;
+            const float left = float(first[0]) * (1 - axis.weight[i / channels]);
+            const float right = float(first[channels]) * axis.weight[i / channels];
+            ASSERT_EQ(mixed[i],
+                      channels == 3 ? std::trunc(left) + std::trunc(right) : left + right);
+          }
         }
+        const int32_t half = count / 2;
+        const float* other = mixed.data() + channels * half;
+        Rules::mixRows(mixed.data(), other, 0.3f, 0.7f, fast.data(), half);
+        for (int32_t i = 0; i < channels * half; ++i)
+          ASSERT_EQ(bytes(fast)[i], uint8_t(mixed[i] * 0.3f + other[i] * 0.7f));
       }
-      const int32_t half = count / 2;
-      const float* other = mixed.data() + channels * half;
-      Rules::mixRows(mixed.data(), other, 0.3f, 0.7f, fast.data(), half);
-      for (int32_t i = 0; i < channels * half; ++i)
-        ASSERT_EQ(bytes(fast)[i], uint8_t(mixed[i] * 0.3f + other[i] * 0.7f));
-    }
-  };
-  const kim_RGBByteImage colours = randomColours(200, 2);
-  compare(kim_RGBScaling(), pixelsOf(colours), Pixels(colours.row(1), colours.row(2)));
-  const auto pairs = pixelsOf(kim_SegmLCByteImage(colours).uv());
-  compare(kim_UVScaling(), pairs, std::vector<kbs_UV>(pairs.rbegin(), pairs.rend()));
+    };
+    const kim_RGBByteImage colours = randomColours(200, 2);
+    compare(kim_RGBScaling(), pixelsOf(colours), Pixels(colours.row(1), colours.row(2)));
+    const auto pairs = pixelsOf(kim_SegmLCByteImage(colours).uv());
+    compare(kim_UVScaling(), pairs, std::vector<kbs_UV>(pairs.rbegin(), pairs.rend()));
+  });
 }
 
 TEST(RGBByteImage, SamplesLikeItsChannels) {
@@ -275,15 +281,17 @@ TEST(RGBByteImage, IsDrawn) {
 }
 
 TEST(RGBByteImage, Fingerprints) {
-  const kim_RGBByteImage source = randomColours(160, 120);
-  kim_RGBByteImage image;
-  image.scale(source, 63, 47);
-  expectBits("image colours scaled", &image.data()->r, 3 * image.size());
-  const kim_SegmLCByteImage planes(source);
-  expectBits("image colours as luminance", planes.y().data(), planes.y().size());
-  expectBits("image colours as chrominance", &planes.uv().data()->u, 2 * planes.uv().size());
-  kim_SegmLCByteImage scaled;
-  scaled.scale(planes, 63, 47);
-  image.assign(scaled);
-  expectBits("image chrominance scaled, as colours", &image.data()->r, 3 * image.size());
+  atEveryVectorLevel([] {
+    const kim_RGBByteImage source = randomColours(160, 120);
+    kim_RGBByteImage image;
+    image.scale(source, 63, 47);
+    expectBits("image colours scaled", &image.data()->r, 3 * image.size());
+    const kim_SegmLCByteImage planes(source);
+    expectBits("image colours as luminance", planes.y().data(), planes.y().size());
+    expectBits("image colours as chrominance", &planes.uv().data()->u, 2 * planes.uv().size());
+    kim_SegmLCByteImage scaled;
+    scaled.scale(planes, 63, 47);
+    image.assign(scaled);
+    expectBits("image chrominance scaled, as colours", &image.data()->r, 3 * image.size());
+  });
 }

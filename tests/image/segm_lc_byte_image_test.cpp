@@ -5,6 +5,7 @@
 #include "kernel/runtime/mem_out_stream.h"
 #include "pixels.h"
 #include "support/expect_fatal.h"
+#include "support/vector_levels.h"
 
 using Bytes = std::vector<uint8_t>;
 using Pairs = std::vector<kbs_UV>;
@@ -89,59 +90,61 @@ TEST(SegmLCByteImage, TakesOverOtherImages) {
 }
 
 TEST(SegmLCByteImage, HalvesAndDoublesPlanes) {
-  const struct {
-    Size from;
-    Bytes pixels;
-    kim_ResamplingKind kind;
-    Size to;
-    Bytes expected;
-  } cases[] = {
-      {{3, 3}, {1, 2, 3, 4, 5, 6, 7, 8, 9}, kim_BLOCK_RESAMPLING, {2, 2}, {3, 4, 7, 9}},
-      {{4, 1}, {10, 20, 30, 40}, kim_LINEAR_RESAMPLING, {2, 1}, {20, 36}},
-      {{5, 1}, {10, 20, 30, 40, 50}, kim_LINEAR_RESAMPLING, {3, 1}, {20, 40, 50}},
-      {{3, 3},
-       {10, 20, 30, 40, 50, 60, 70, 80, 90},
-       kim_LINEAR_RESAMPLING,
-       {2, 2},
-       {50, 60, 80, 90}},
-      {{2, 2}, {0, 100, 100, 200}, kim_LINEAR_RESAMPLING, {1, 1}, {124}},
-      {{0, 0}, {}, kim_BLOCK_RESAMPLING, {0, 0}, {}},
-  };
-  for (const auto& c : cases) {
-    const auto source = imageOf<kim_ByteImage>(c.from.first, c.from.second, c.pixels);
-    kim_ByteImage halved;
-    kim_halveLuminance(source, halved, c.kind);
-    EXPECT_EQ(sizeOf(halved), c.to);
-    EXPECT_EQ(pixelsOf(halved), c.expected);
-    kim_UVByteImage pairs(c.from.first, c.from.second);
-    for (int32_t i = 0; i < pairs.size(); ++i) pairs.data()[i] = {c.pixels[i], c.pixels[i]};
-    kim_halveChrominance(kim_UVByteImage(pairs), pairs, c.kind);
-    for (int32_t i = 0; i < pairs.size(); ++i)
-      EXPECT_EQ(pairs.data()[i], (kbs_UV{c.expected[i], c.expected[i]}));
-  }
-  auto pairs = imageOf<kim_UVByteImage>(2, 1, {{10, 20}, {30, 40}});
-  kim_UVByteImage doubled;
-  kim_doubleChrominance(pairs, doubled, kim_BLOCK_RESAMPLING);
-  EXPECT_EQ(pixelsOf(doubled), (Pairs{{10, 20},
+  atEveryVectorLevel([] {
+    const struct {
+      Size from;
+      Bytes pixels;
+      kim_ResamplingKind kind;
+      Size to;
+      Bytes expected;
+    } cases[] = {
+        {{3, 3}, {1, 2, 3, 4, 5, 6, 7, 8, 9}, kim_BLOCK_RESAMPLING, {2, 2}, {3, 4, 7, 9}},
+        {{4, 1}, {10, 20, 30, 40}, kim_LINEAR_RESAMPLING, {2, 1}, {20, 36}},
+        {{5, 1}, {10, 20, 30, 40, 50}, kim_LINEAR_RESAMPLING, {3, 1}, {20, 40, 50}},
+        {{3, 3},
+         {10, 20, 30, 40, 50, 60, 70, 80, 90},
+         kim_LINEAR_RESAMPLING,
+         {2, 2},
+         {50, 60, 80, 90}},
+        {{2, 2}, {0, 100, 100, 200}, kim_LINEAR_RESAMPLING, {1, 1}, {124}},
+        {{0, 0}, {}, kim_BLOCK_RESAMPLING, {0, 0}, {}},
+    };
+    for (const auto& c : cases) {
+      const auto source = imageOf<kim_ByteImage>(c.from.first, c.from.second, c.pixels);
+      kim_ByteImage halved;
+      kim_halveLuminance(source, halved, c.kind);
+      EXPECT_EQ(sizeOf(halved), c.to);
+      EXPECT_EQ(pixelsOf(halved), c.expected);
+      kim_UVByteImage pairs(c.from.first, c.from.second);
+      for (int32_t i = 0; i < pairs.size(); ++i) pairs.data()[i] = {c.pixels[i], c.pixels[i]};
+      kim_halveChrominance(kim_UVByteImage(pairs), pairs, c.kind);
+      for (int32_t i = 0; i < pairs.size(); ++i)
+        EXPECT_EQ(pairs.data()[i], (kbs_UV{c.expected[i], c.expected[i]}));
+    }
+    auto pairs = imageOf<kim_UVByteImage>(2, 1, {{10, 20}, {30, 40}});
+    kim_UVByteImage doubled;
+    kim_doubleChrominance(pairs, doubled, kim_BLOCK_RESAMPLING);
+    EXPECT_EQ(pixelsOf(doubled), (Pairs{{10, 20},
+                                        {10, 20},
+                                        {30, 40},
+                                        {30, 40},  //
+                                        {10, 20},
+                                        {10, 20},
+                                        {30, 40},
+                                        {30, 40}}));
+    EXPECT_FATAL(kim_halveChrominance(pairs, pairs, kim_BLOCK_RESAMPLING));
+    EXPECT_FATAL(kim_doubleChrominance(pairs, pairs, kim_BLOCK_RESAMPLING));
+    EXPECT_FATAL(kim_halveChrominance(pairs, doubled, kim_ResamplingKind(3)));
+    kim_doubleChrominance(pairs, pairs, kim_LINEAR_RESAMPLING);  // in place
+    EXPECT_EQ(pixelsOf(pairs), (Pairs{{10, 20},
                                       {10, 20},
-                                      {30, 40},
+                                      {20, 30},
                                       {30, 40},  //
                                       {10, 20},
                                       {10, 20},
-                                      {30, 40},
+                                      {20, 30},
                                       {30, 40}}));
-  EXPECT_FATAL(kim_halveChrominance(pairs, pairs, kim_BLOCK_RESAMPLING));
-  EXPECT_FATAL(kim_doubleChrominance(pairs, pairs, kim_BLOCK_RESAMPLING));
-  EXPECT_FATAL(kim_halveChrominance(pairs, doubled, kim_ResamplingKind(3)));
-  kim_doubleChrominance(pairs, pairs, kim_LINEAR_RESAMPLING);  // in place
-  EXPECT_EQ(pixelsOf(pairs), (Pairs{{10, 20},
-                                    {10, 20},
-                                    {20, 30},
-                                    {30, 40},  //
-                                    {10, 20},
-                                    {10, 20},
-                                    {20, 30},
-                                    {30, 40}}));
+  });
 }
 
 // Every way to full resolution keeps the pair of each pixel.

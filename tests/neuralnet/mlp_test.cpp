@@ -9,6 +9,7 @@
 #include "support/expect_fatal.h"
 #include "support/make_vec.h"
 #include "support/stream_forms.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -139,36 +140,39 @@ TEST(MlpNet, TheFirstInputTellsTheSize) {
 }
 
 TEST(FastMlpNet, GivesTheFloatsOfTheNetworkItCameFrom) {
-  std::mt19937 random(2);
-  for (const auto& [in, hidden, out] : {std::tuple{1, 1, 1}, {40, 17, 3}, {7, 70, 35}, {0, 2, 1}}) {
-    knn_MlpNet net = randomNet({in, hidden, out}, random);
+  atEveryVectorLevel([] {
+    std::mt19937 random(2);
+    for (const auto& [in, hidden, out] :
+         {std::tuple{1, 1, 1}, {40, 17, 3}, {7, 70, 35}, {0, 2, 1}}) {
+      knn_MlpNet net = randomNet({in, hidden, out}, random);
+      knn_FastMlpNet fast;
+      fast.copy(net);
+      knn_MlpNet again = randomNet({3, 3, 3, 3}, random);
+      again.copy(fast);
+      EXPECT_EQ(again.layerCount(), 2);
+      knn_FastMlpNet read;
+      readFrom(written(net, ksm_BINARY), read, ksm_BINARY);
+      const kts_FloatVec input = randomVec(in, random);
+      const std::vector<float> expected = valuesOf(net.evaluate(input));
+      for (knn_Net* other : {static_cast<knn_Net*>(&fast), static_cast<knn_Net*>(&again),
+                             static_cast<knn_Net*>(&read)})
+        EXPECT_EQ(valuesOf(other->evaluate(input)), expected);
+    }
+    knn_MlpNet prenatal;  // is converted with the weights that it is going to draw
+    prenatal.setInputSize(4);
+    prenatal.addLayer().setNodeCount(3);
+    prenatal.addLayer().setNodeCount(2);
     knn_FastMlpNet fast;
-    fast.copy(net);
-    knn_MlpNet again = randomNet({3, 3, 3, 3}, random);
-    again.copy(fast);
-    EXPECT_EQ(again.layerCount(), 2);
-    knn_FastMlpNet read;
-    readFrom(written(net, ksm_BINARY), read, ksm_BINARY);
-    const kts_FloatVec input = randomVec(in, random);
-    const std::vector<float> expected = valuesOf(net.evaluate(input));
-    for (knn_Net* other : {static_cast<knn_Net*>(&fast), static_cast<knn_Net*>(&again),
-                           static_cast<knn_Net*>(&read)})
-      EXPECT_EQ(valuesOf(other->evaluate(input)), expected);
-  }
-  knn_MlpNet prenatal;  // is converted with the weights that it is going to draw
-  prenatal.setInputSize(4);
-  prenatal.addLayer().setNodeCount(3);
-  prenatal.addLayer().setNodeCount(2);
-  knn_FastMlpNet fast;
-  fast.copy(prenatal);
-  const kts_FloatVec input = randomVec(4, random);
-  EXPECT_EQ(valuesOf(fast.evaluate(input)), valuesOf(prenatal.evaluate(input)));
+    fast.copy(prenatal);
+    const kts_FloatVec input = randomVec(4, random);
+    EXPECT_EQ(valuesOf(fast.evaluate(input)), valuesOf(prenatal.evaluate(input)));
 
-  prenatal.addLayer().setNodeCount(1);
-  EXPECT_FATAL(fast.copy(prenatal));
-  EXPECT_FATAL(fast.copy(knn_MlpNode()));
-  EXPECT_FATAL(fast.evaluate(randomVec(3, random)));
-  EXPECT_FATAL(fast.train(kbs_FloatArrArr(), kbs_FloatArr(), knn_MlpLearnParam()));
+    prenatal.addLayer().setNodeCount(1);
+    EXPECT_FATAL(fast.copy(prenatal));
+    EXPECT_FATAL(fast.copy(knn_MlpNode()));
+    EXPECT_FATAL(fast.evaluate(randomVec(3, random)));
+    EXPECT_FATAL(fast.train(kbs_FloatArrArr(), kbs_FloatArr(), knn_MlpLearnParam()));
+  });
 }
 
 TEST(FastMlpNet, StreamForm) {

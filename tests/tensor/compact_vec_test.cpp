@@ -4,6 +4,7 @@
 
 #include "support/expect_fatal.h"
 #include "support/make_vec.h"
+#include "support/vector_levels.h"
 #include "tensor/compact_mat.h"
 #include "tensor/float_alt.h"
 
@@ -45,43 +46,47 @@ TEST(CompactVec, KeepsValuesToHalfAStep) {
 
 // Every pair of widths, at sizes around the groups and blocks of the fast paths.
 TEST(CompactVec, DotProductsAreThePlainSums) {
-  std::mt19937 random(2);
-  for (const int32_t n : {0, 1, 13, 16, 65, 255, 256, 257, 600}) {
-    const kts_FloatVec x = randomVec(n, random), y = randomVec(n, random);
-    for (int32_t bitsA = 2; bitsA <= 16; ++bitsA) {
-      const kts_CompactVec a(x, bitsA);
-      double floatSum = 0;
-      for (int32_t i = 0; i < n; ++i) floatSum += float(storedValue(a, i)) * y[i];
-      EXPECT_EQ(a.dot(y.data()), float(floatSum * a.bwdFactor())) << bitsA << " n " << n;
-      for (int32_t bitsB = 2; bitsB <= 16; ++bitsB) {
-        const kts_CompactVec b(y, bitsB);
-        double sum = 0;
-        for (int32_t i = 0; i < n; ++i) sum += double(storedValue(a, i)) * storedValue(b, i);
-        EXPECT_EQ(a.dot(b), float(sum * a.bwdFactor() * b.bwdFactor()))
-            << bitsA << " by " << bitsB << " n " << n;
+  atEveryVectorLevel([] {
+    std::mt19937 random(2);
+    for (const int32_t n : {0, 1, 13, 16, 65, 255, 256, 257, 600}) {
+      const kts_FloatVec x = randomVec(n, random), y = randomVec(n, random);
+      for (int32_t bitsA = 2; bitsA <= 16; ++bitsA) {
+        const kts_CompactVec a(x, bitsA);
+        double floatSum = 0;
+        for (int32_t i = 0; i < n; ++i) floatSum += float(storedValue(a, i)) * y[i];
+        EXPECT_EQ(a.dot(y.data()), float(floatSum * a.bwdFactor())) << bitsA << " n " << n;
+        for (int32_t bitsB = 2; bitsB <= 16; ++bitsB) {
+          const kts_CompactVec b(y, bitsB);
+          double sum = 0;
+          for (int32_t i = 0; i < n; ++i) sum += double(storedValue(a, i)) * storedValue(b, i);
+          EXPECT_EQ(a.dot(b), float(sum * a.bwdFactor() * b.bwdFactor()))
+              << bitsA << " by " << bitsB << " n " << n;
+        }
       }
     }
-  }
+  });
 }
 
 TEST(CompactVec, LongSumsDoNotOverflow) {
-  kts_FloatVec ones(200000);
-  ones.fill(1);
-  for (const int32_t bits : {4, 8, 12, 16}) {
-    const kts_CompactVec vec(ones, bits);
-    EXPECT_FLOAT_EQ(vec.dot(vec), 200000) << bits;
-  }
-  // A file may hold the one value that quantising never gives.
-  for (const auto& [bits, word] : {std::pair(8, "-32640"), {16, "-32768"}}) {
-    const int32_t words = 1000;
-    std::string text = "kts_CompactVec 1.00 size = " + std::to_string(words * 16 / bits) +
-                       " bits = " + std::to_string(bits) +
-                       " bwd factor = 1 data arr = kbs_ShortArr size = 1000 ( " + word;
-    for (int32_t i = 1; i < words; ++i) text += std::string(", ") + word;
-    kts_CompactVec vec;
-    vec.readFromString((text + " )").c_str());
-    EXPECT_EQ(vec.dot(vec), float(vec.size()) * 32768 * 32768) << bits;
-  }
+  atEveryVectorLevel([] {
+    kts_FloatVec ones(200000);
+    ones.fill(1);
+    for (const int32_t bits : {4, 8, 12, 16}) {
+      const kts_CompactVec vec(ones, bits);
+      EXPECT_FLOAT_EQ(vec.dot(vec), 200000) << bits;
+    }
+    // A file may hold the one value that quantising never gives.
+    for (const auto& [bits, word] : {std::pair(8, "-32640"), {16, "-32768"}}) {
+      const int32_t words = 1000;
+      std::string text = "kts_CompactVec 1.00 size = " + std::to_string(words * 16 / bits) +
+                         " bits = " + std::to_string(bits) +
+                         " bwd factor = 1 data arr = kbs_ShortArr size = 1000 ( " + word;
+      for (int32_t i = 1; i < words; ++i) text += std::string(", ") + word;
+      kts_CompactVec vec;
+      vec.readFromString((text + " )").c_str());
+      EXPECT_EQ(vec.dot(vec), float(vec.size()) * 32768 * 32768) << bits;
+    }
+  });
 }
 
 TEST(CompactVec, RefusesWhatDoesNotFit) {

@@ -5,6 +5,7 @@
 #include "kernel/runtime/mem_out_stream.h"
 #include "support/expect_fatal.h"
 #include "support/make_vec.h"
+#include "support/vector_levels.h"
 #include "tensor/double_mat.h"
 #include "tensor/float_alt.h"
 
@@ -12,24 +13,26 @@ namespace {
 
 // The fast paths must give the bits of the plain sums, also at their edges.
 TEST(FloatMat, ProductsAreThePlainSums) {
-  std::mt19937 random(1);
-  const int32_t sizes[][3] = {{1, 1, 1}, {3, 5, 2}, {7, 33, 9}, {40, 64, 65}, {100, 31, 17}};
-  for (const auto& [depth, width, height] : sizes) {
-    const kts_FloatMat a = randomMat(depth, height, random), b = randomMat(width, depth, random);
-    const kts_FloatVec x = randomVec(depth, random);
-    const kts_FloatMat product = a * b;
-    const kts_FloatVec mapped = a.map(x);
-    ASSERT_EQ(product.width(), width);
-    ASSERT_EQ(product.height(), height);
-    for (int32_t i = 0; i < height; ++i) {
-      EXPECT_EQ(mapped[i], kbs_dotProductFloat(a[i].data(), x.data(), depth));
-      for (int32_t j = 0; j < width; ++j)
-        EXPECT_EQ(product[i][j], kbs_dotProductFloat(a[i].data(), b.column(j).data(), depth));
+  atEveryVectorLevel([] {
+    std::mt19937 random(1);
+    const int32_t sizes[][3] = {{1, 1, 1}, {3, 5, 2}, {7, 33, 9}, {40, 64, 65}, {100, 31, 17}};
+    for (const auto& [depth, width, height] : sizes) {
+      const kts_FloatMat a = randomMat(depth, height, random), b = randomMat(width, depth, random);
+      const kts_FloatVec x = randomVec(depth, random);
+      const kts_FloatMat product = a * b;
+      const kts_FloatVec mapped = a.map(x);
+      ASSERT_EQ(product.width(), width);
+      ASSERT_EQ(product.height(), height);
+      for (int32_t i = 0; i < height; ++i) {
+        EXPECT_EQ(mapped[i], kbs_dotProductFloat(a[i].data(), x.data(), depth));
+        for (int32_t j = 0; j < width; ++j)
+          EXPECT_EQ(product[i][j], kbs_dotProductFloat(a[i].data(), b.column(j).data(), depth));
+      }
     }
-  }
-  const kts_FloatMat none = kts_FloatMat(3, 2) * kts_FloatMat();
-  EXPECT_EQ(none.width(), 0);
-  EXPECT_EQ(none.height(), 2);
+    const kts_FloatMat none = kts_FloatMat(3, 2) * kts_FloatMat();
+    EXPECT_EQ(none.width(), 0);
+    EXPECT_EQ(none.height(), 2);
+  });
 }
 
 TEST(FloatMat, InverseAndSolve) {

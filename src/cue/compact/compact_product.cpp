@@ -4,8 +4,9 @@
 #include "cue/compact/compact_product.h"
 
 #include <algorithm>
+#include <utility>
 
-#include "kernel/runtime/wide.h"
+#include "kernel/runtime/lane_ops.h"
 #include "tensor/packed_codes.h"
 
 namespace {
@@ -17,77 +18,84 @@ const Value* valuesOf(const kvc_PackedCodes& codes) {
   return static_cast<const Value*>(codes.words);
 }
 
+// The code of `bits` bits that stands at the top of each lane, with its sign.
+template <int32_t bits, class ShortBits>
+KRT_INLINE auto topCode(const ShortBits& lanes) {
+  return krt_Vector<int16_t, sizeof lanes / 2>(lanes) >> (16 - bits);
+}
+
 // Products of four and of six bits fit into 16 bits, and so do the sums of a few.
-using Halves [[gnu::vector_size(32)]] = int16_t;
-using PlacedHalves [[gnu::vector_size(32), gnu::aligned(2), gnu::may_alias]] = int16_t;
+template <class Shorts>
+KRT_INLINE int32_t sumOfShorts(const Shorts& partial) {
+  const auto pairs = krt_Vector<int32_t, sizeof partial / 4>(partial);
+  return krt_sumOfLanes(krt_lowerHalves(pairs) + krt_upperHalves(pairs));
+}
 
 // Four codes to a word of 16 bits. Returns how many words it did; the rest is less than a vector.
-KRT_WIDE int32_t sumNibbles(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
-  const auto* x = static_cast<const int16_t*>(a.words);
-  const auto* y = static_cast<const int16_t*>(b.words);
+template <class L>
+KRT_INLINE int32_t sumNibbles(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
   const int32_t words = a.size / 4;
-  constexpr int32_t lanes = 16;
+  constexpr int32_t lanes = 2 * L::count;
   constexpr int32_t longest = 64 * lanes;  // 64 times four products of at most 64
   int32_t at = 0;
   while (words - at >= lanes) {
     const int32_t end = at + std::min(words - at, longest) / lanes * lanes;
-    Halves partial = {};
+    krt_Shorts<L> partial = {};
     for (; at < end; at += lanes) {
-      const Halves p = *reinterpret_cast<const PlacedHalves*>(x + at);
-      const Halves q = *reinterpret_cast<const PlacedHalves*>(y + at);
-      partial += (p << 12 >> 12) * (q << 12 >> 12) + (p << 8 >> 12) * (q << 8 >> 12) +
-                 (p << 4 >> 12) * (q << 4 >> 12) + (p >> 12) * (q >> 12);
+      const auto p = krt_load<krt_ShortBits<L>>(valuesOf<int16_t>(a) + at);
+      const auto q = krt_load<krt_ShortBits<L>>(valuesOf<int16_t>(b) + at);
+#pragma GCC unroll 4
+      for (int32_t up = 0; up < 16; up += 4) partial += topCode<4>(p << up) * topCode<4>(q << up);
     }
-    for (int32_t lane = 0; lane < lanes; ++lane) sum += partial[lane];
+    sum += sumOfShorts(partial);
   }
   return at;
 }
 
-// Six-bit codes, 16 to six words. Each code lies within two neighbouring bytes: these go into a
-// lane of 16 bits, a product shifts the code to the top, and the shift back drops its neighbours.
-// Reads 16 bytes for 12, and stops where they end. Returns how many words it did.
-#define FIRST_EIGHT 0, 1, 0, 1, 1, 2, 2, 3, 3, 4, 3, 4, 4, 5, 5, 6
-#define LAST_EIGHT 6, 7, 6, 7, 7, 8, 8, 9, 9, 10, 9, 10, 10, 11, 11, 12
-KRT_WIDE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
-  using Bytes [[gnu::vector_size(16)]] = uint8_t;
-  using PlacedBytes [[gnu::vector_size(16), gnu::aligned(1), gnu::may_alias]] = uint8_t;
-  using Lanes [[gnu::vector_size(16)]] = int16_t;
-  using Bits [[gnu::vector_size(16)]] = uint16_t;
-  constexpr Bits toTop = {1024, 16, 64, 256, 1024, 16, 64, 256};
-  constexpr int32_t longest = 15;  // times two products of at most 1024
+// Eight codes of six bits, from the one numbered `first` on. Each lies within two neighbouring
+// bytes: these go into a lane of 16 bits, and a product shifts the code to the top.
+template <int32_t first, size_t... i>
+KRT_INLINE auto sixBitCodes(const uint8_t* codes, std::index_sequence<i...>) {
+  using ShortBits = krt_Vector<uint16_t, 8>;
+  constexpr ShortBits toTop = {1024, 16, 64, 256, 1024, 16, 64, 256};
+  const auto bytes = krt_load<krt_Vector<uint8_t, 16>>(codes);
+  const auto pairs = __builtin_shufflevector(bytes, bytes, (first + i / 2) * 6 / 8 + i % 2 ...);
+  return topCode<6>(ShortBits(pairs) * toTop);
+}
 
-  const auto* x = static_cast<const uint8_t*>(a.words);
-  const auto* y = static_cast<const uint8_t*>(b.words);
+// Six-bit codes, 16 to six words. Reads 16 bytes for 12, and stops where they end. Returns how many
+// words it did.
+KRT_INLINE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
+  constexpr int32_t longest = 15;  // times two products of at most 1024
+  constexpr auto places = std::make_index_sequence<16>();
+  const auto* x = valuesOf<uint8_t>(a);
+  const auto* y = valuesOf<uint8_t>(b);
   const int64_t readable = (std::min(a.wordCount, b.wordCount) * 2 - 4) / 12;
   const int32_t groups = int32_t(std::clamp<int64_t>(readable, 0, a.size / 16));
   for (int32_t done = 0; done < groups;) {
     const int32_t run = std::min(groups - done, longest);
-    Lanes partial = {};
-    for (int32_t i = 0; i < run; ++i, x += 12, y += 12) {
-      const Bytes p = *reinterpret_cast<const PlacedBytes*>(x);
-      const Bytes q = *reinterpret_cast<const PlacedBytes*>(y);
-      const Lanes p0 = Lanes(Bits(__builtin_shufflevector(p, p, FIRST_EIGHT)) * toTop) >> 10;
-      const Lanes q0 = Lanes(Bits(__builtin_shufflevector(q, q, FIRST_EIGHT)) * toTop) >> 10;
-      const Lanes p1 = Lanes(Bits(__builtin_shufflevector(p, p, LAST_EIGHT)) * toTop) >> 10;
-      const Lanes q1 = Lanes(Bits(__builtin_shufflevector(q, q, LAST_EIGHT)) * toTop) >> 10;
-      partial += p0 * q0 + p1 * q1;
-    }
-    for (int32_t lane = 0; lane < 8; ++lane) sum += partial[lane];
+    krt_Vector<int16_t, 8> partial = {};
+    for (int32_t i = 0; i < run; ++i, x += 12, y += 12)
+      partial += sixBitCodes<0>(x, places) * sixBitCodes<0>(y, places) +
+                 sixBitCodes<8>(x, places) * sixBitCodes<8>(y, places);
+    sum += sumOfShorts(partial);
     done += run;
   }
   return groups * 6;
 }
 
-KRT_WIDE int64_t sumRounded(const Short* a, const Short* b, int32_t count) {
-  int64_t total = 0;
-  while (count > 0) {
-    const int32_t run = std::min(count, 4096);  // its sum fits into 32 bits
-    int32_t sum = 0;
-    for (int32_t i = 0; i < run; ++i) sum += (int32_t(a[i]) * b[i] + 2048) >> 12;
-    total += sum;
-    a += run, b += run, count -= run;
-  }
-  return total;
+int64_t sumRounded(const Short* a, const Short* b, int32_t count) {
+  return krt_wide([=] {
+    constexpr int32_t longest = 4096;  // its sum fits into 32 bits
+    int64_t total = 0;
+    for (int64_t start = 0; start < count; start += longest) {
+      const int64_t end = std::min<int64_t>(start + longest, count);
+      int32_t sum = 0;
+      for (int64_t i = start; i < end; ++i) sum += (int32_t(a[i]) * b[i] + 2048) >> 12;
+      total += sum;
+    }
+    return total;
+  });
 }
 
 // The codes behind the first words, which end with a code.
@@ -117,12 +125,30 @@ int64_t kvc_packedProduct(const kvc_PackedCodes& a, const kvc_PackedCodes& b) {
     return sumRounded(valuesOf<Short>(a), valuesOf<Short>(b), a.size);
   if (a.bits == b.bits && (a.bits == 4 || a.bits == 6)) {
     int64_t sum = 0;
-    const int32_t done = a.bits == 4 ? sumNibbles(a, b, sum) : sumSixBits(a, b, sum);
+    const int32_t done = krt_wide<krt_SSSE3, krt_AVX2>(
+        [&]<class L>(L) { return a.bits == 4 ? sumNibbles<L>(a, b, sum) : sumSixBits(a, b, sum); });
     const int64_t rest = sumBlocks<int8_t>(from(a, done), from(b, done), kts_sumBytes);
     return (sum << (20 - 2 * a.bits)) + (rest << 4);
   }
   if (a.bits <= 8 && b.bits <= 8) return sumBlocks<int8_t>(a, b, kts_sumBytes) << 4;
   return sumBlocks<int16_t>(a, b, sumRounded);
+}
+
+kvc_PackedProbe::kvc_PackedProbe(const kvc_PackedCodes& codes) : codes_(codes) {
+  if (codes.bits != 8 || codes.size > 1 << 16) return;  // longer sums need more than 32 bits
+  widened_.setSize(codes.size);
+  std::copy_n(valuesOf<int8_t>(codes), codes.size, widened_.data());
+}
+
+int64_t kvc_PackedProbe::product(const kvc_PackedCodes& other) const {
+  if (widened_.size() == 0 || other.bits != 8) return kvc_packedProduct(codes_, other);
+  const int32_t sum = krt_wide<krt_SSE42, krt_AVX2, krt_AVX512>(
+      [a = widened_.data(), b = valuesOf<int8_t>(other), size = other.size] {
+        int32_t sum = 0;
+        for (int32_t i = 0; i < size; ++i) sum += a[i] * b[i];
+        return sum;
+      });
+  return int64_t(sum) << 4;
 }
 
 static int32_t codeAt(const kvc_PackedCodes& codes, int32_t i) {

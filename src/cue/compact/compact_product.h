@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "kernel/basic/tmpl_arr.h"
+
 // A view of packed codes (tensor/packed_codes.h). The words hold all of them.
 struct kvc_PackedCodes {
   const void* words;
@@ -15,6 +17,17 @@ struct kvc_PackedCodes {
 // The sum of (a * b + 2048) >> 12 over the codes, each moved to the top of 16 bits. Both have the
 // same size; their widths may differ.
 int64_t kvc_packedProduct(const kvc_PackedCodes& a, const kvc_PackedCodes& b);
+
+// The same for one stream and many others. The words have to outlive it.
+class kvc_PackedProbe {
+ public:
+  explicit kvc_PackedProbe(const kvc_PackedCodes& codes);
+  int64_t product(const kvc_PackedCodes& other) const;
+
+ private:
+  kvc_PackedCodes codes_;
+  krt_TmplArr<int16_t> widened_;  // the codes, if they have 8 bits
+};
 
 // The same, one code after the other: what the fast one is measured against.
 int64_t kvc_packedProductPlain(const kvc_PackedCodes& a, const kvc_PackedCodes& b);

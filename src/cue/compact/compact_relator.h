@@ -1,6 +1,7 @@
 // Scores compact cues and their templates with one of three similarity maps.
 #pragma once
 
+#include "cue/compact/compact_form.h"
 #include "cue/relator.h"
 
 enum kvc_SimMap : int32_t {
@@ -16,6 +17,8 @@ class kvc_CompactCueRelator : public kbs_ObjectImpl<kvc_CompactCueRelator, kvc_R
   float relate(const kvc_Cue& a, const kvc_Cue& b) const override;
   float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                   int32_t bWords) const override;
+  void relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
+                     float* scores) const override;
 
   void fields(kbs_FieldIo& io);
 };
@@ -23,3 +26,26 @@ class kvc_CompactCueRelator : public kbs_ObjectImpl<kvc_CompactCueRelator, kvc_R
 // The score of two compact templates, 0 to 1. Their class ids are not looked at.
 float kvc_compactRelateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords,
                            kvc_SimMap simMap);
+
+// The same for one template, the probe, and many others, each as long as it says. The probe has to
+// outlive it. Products are collected, and a batch of them becomes scores side by side.
+class kvc_CompactProbe {
+ public:
+  kvc_CompactProbe(const uint32_t* probe, kvc_SimMap simMap);
+
+  void add(const uint32_t* tmpl, float& score);  // `score` is set by `finish` at the latest
+  void finish();
+
+ private:
+  static constexpr int32_t batchSize = 32;
+
+  kvc_CompactForm probe_;
+  kvc_PackedProbe codes_;
+  kvc_SimMap simMap_;
+  int32_t waiting_ = 0;
+  float products_[batchSize] = {};
+  float invNorms_[batchSize] = {};
+  float centers_[batchSize] = {};
+  float factors_[batchSize] = {};
+  float* scores_[batchSize] = {};
+};

@@ -40,8 +40,12 @@ int32_t qcs_Exhaustive::search(const kvc_Cue& probe, int32_t n, kbs_IntArr& indi
   float toBeat = -FLT_MAX;
   const bool external = gallery_.external() && probe.isKindOf(kvc_ExtCue::descriptor());
   const kvc_CueScorer scorer(relator, external);
+  constexpr int32_t batchSize = 1024;
+  float batch[batchSize];
   for (int32_t i = 0; i < gallery_.size(); ++i) {
-    const float score = scorer(probe, gallery_[i]);
+    if (i % batchSize == 0)
+      scorer.scoreBatch(probe, gallery_, i, std::min(batchSize, gallery_.size() - i), batch);
+    const float score = batch[i % batchSize];
     if (!(score > toBeat)) continue;
     if (count == room) {
       std::nth_element(hits, hits + wanted - 1, hits + count, before);

@@ -17,7 +17,7 @@ void qgc_GaborGenderFeature::init() {
   const int32_t side = patchWidth / levels;
   const int32_t spacing = workSize / side;
   work_->grid.initGrid(float(spacing / 2), float(spacing / 2), side, side, float(spacing));
-  work_->jets.bank.init(levels, orientations, 1.4f, 0.8333f, 4.63f, 6);
+  work_->jets.bank.init(levels, orientations, 1.4, 0.8333, 4.63, 6);
   work_->blockSide = side;
 }
 

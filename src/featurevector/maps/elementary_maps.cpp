@@ -59,9 +59,9 @@ void qfs_IdentityMap::fields(kbs_FieldIo& io) { io.bareVersion(100); }
 
 void qfs_SubVecMap::map(const kts_FloatVec& in, kts_FloatVec& out) const {
   const int64_t rest = int64_t(in.size()) - offset;
-  const int64_t length = size == -1 ? std::max<int64_t>(rest, 0) : size;
-  krt_require(length <= rest);
-  out = in.subVec(int32_t(std::min<int64_t>(length, INT32_MAX)), offset);
+  const bool toTheEnd = size == -1;
+  krt_require(rest >= (toTheEnd ? 0 : size));
+  out = in.subVec(toTheEnd ? in.size() : size, offset);
 }
 
 void qfs_SubVecMap::fields(kbs_FieldIo& io) {

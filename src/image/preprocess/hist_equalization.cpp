@@ -3,14 +3,9 @@
 #include <cmath>
 
 #include "image/byte_image.h"
-#include "kernel/basic/version.h"
+#include "image/preprocess/level_table.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/polygon.h"
-
-#if defined(__x86_64__) || defined(__i386__)
-#include <immintrin.h>
-#define KIM_WIDE_TABLES 1
-#endif
 
 // Only ever a member of its users, so it cannot be created by its id.
 KBS_ABSTRACT_CLASS(kim_HistEqualization, kbs_Object);
@@ -73,59 +68,6 @@ class Histogram {
   krt_TmplArr<uint32_t> pairs_;
 };
 
-#ifdef KIM_WIDE_TABLES
-[[gnu::target("avx512bw,avx512vbmi")]] int64_t lookUp64(const uint8_t (&table)[256],
-                                                        const uint8_t* in, uint8_t* out,
-                                                        int64_t count) {
-  __m512i parts[4];
-  for (int k = 0; k < 4; ++k) parts[k] = _mm512_loadu_si512(table + 64 * k);
-  int64_t i = 0;
-  for (; i + 64 <= count; i += 64) {
-    const __m512i levels = _mm512_loadu_si512(in + i);
-    const __m512i low = _mm512_permutex2var_epi8(parts[0], levels, parts[1]);
-    const __m512i high = _mm512_permutex2var_epi8(parts[2], levels, parts[3]);
-    _mm512_storeu_si512(out + i, _mm512_mask_blend_epi8(_mm512_movepi8_mask(levels), low, high));
-  }
-  return i;
-}
-
-// Looks the low four bits up in all sixteen parts of the table, then lets the high ones choose.
-[[gnu::target("avx2")]] int64_t lookUp32(const uint8_t (&table)[256], const uint8_t* in,
-                                         uint8_t* out, int64_t count) {
-  __m256i parts[16];
-  for (int k = 0; k < 16; ++k)
-    parts[k] = _mm256_broadcastsi128_si256(
-        _mm_loadu_si128(reinterpret_cast<const __m128i*>(table + 16 * k)));
-  int64_t i = 0;
-  for (; i + 32 <= count; i += 32) {
-    const __m256i levels = _mm256_loadu_si256(reinterpret_cast<const __m256i*>(in + i));
-    const __m256i low = _mm256_and_si256(levels, _mm256_set1_epi8(15));
-    // A blend looks at the highest bit of each byte: bring bits 4 to 7 there, one after the other.
-    const __m256i bits[4] = {_mm256_slli_epi16(levels, 3), _mm256_slli_epi16(levels, 2),
-                             _mm256_slli_epi16(levels, 1), levels};
-    __m256i found[16];
-    for (int k = 0; k < 16; ++k) found[k] = _mm256_shuffle_epi8(parts[k], low);
-    for (int bit = 0; bit < 4; ++bit)
-      for (int k = 0; k < 8 >> bit; ++k)
-        found[k] = _mm256_blendv_epi8(found[2 * k], found[2 * k + 1], bits[bit]);
-    _mm256_storeu_si256(reinterpret_cast<__m256i*>(out + i), found[0]);
-  }
-  return i;
-}
-#endif
-
-void lookUp(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
-  int64_t i = 0;
-#ifdef KIM_WIDE_TABLES
-  // Reading across cache lines would take twice as long.
-  for (; i < count && reinterpret_cast<uintptr_t>(in + i) % 64 != 0; ++i) out[i] = table[in[i]];
-  if (__builtin_cpu_supports("avx512vbmi")) i += lookUp64(table, in + i, out + i, count - i);
-  if (count - i >= 32 && __builtin_cpu_supports("avx2"))
-    i += lookUp32(table, in + i, out + i, count - i);
-#endif
-  for (; i < count; ++i) out[i] = table[in[i]];
-}
-
 // Writes the source's grey form into the target with the levels that `select` gave to the
 // histogram.
 template <class Select>
@@ -141,7 +83,7 @@ void equalizeBy(const kim_Image& source, kim_Image& target, int64_t selected,
   uint8_t table[256];
   histogram.makeTable(table);
   if (&source != &target) out.setSize(grey.width(), grey.height());
-  lookUp(table, grey.data(), out.data(), grey.size());
+  kim_lookUpLevels(table, grey.data(), out.data(), grey.size());
 }
 
 // The last column and row never count here; scores were trained with that.
@@ -198,8 +140,4 @@ void kim_HistEqualization::equalizePolygon(const kim_Image& source, const kts_Fl
   });
 }
 
-void kim_HistEqualization::fields(kbs_FieldIo& io) {
-  kbs_Version version(100);
-  io.value(version);
-  kbs_Version(100).check(version);
-}
+void kim_HistEqualization::fields(kbs_FieldIo& io) { io.inlineVersion(100); }

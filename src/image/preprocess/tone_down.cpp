@@ -1,7 +1,6 @@
 #include "image/preprocess/tone_down.h"
 
 #include "image/byte_image.h"
-#include "kernel/basic/version.h"
 #include "kernel/runtime/messages.h"
 #include "kernel/runtime/object_class.h"
 
@@ -34,9 +33,7 @@ ksm_InStream& kim_ToneDownBckSpp::read(ksm_InStream& in) {
 
 // Text: "kim_ToneDownBckSpp 1.00 tone decrease factor per pixel = 0.8" and a line for the average.
 void kim_ToneDownBckSpp::fields(kbs_FieldIo& io) {
-  kbs_Version version(100);
-  io.value(version);
-  kbs_Version(100).check(version);
+  io.inlineVersion(100);
   io("tone decrease factor per pixel = ", toneDecreaseFactor);
   io("pixel average type = ", pixelAvgType, kim_pixelAvgTypeNames);
 }

@@ -10,14 +10,9 @@
 
 #include "image/byte_image.h"
 #include "image/uv_byte_image.h"
-#include "kernel/runtime/wide.h"
+#include "kernel/runtime/lane_ops.h"
 #include "tensor/float2d_alt.h"
 #include "tensor/rect.h"
-
-#if defined(__x86_64__) || defined(__i386__)
-#include <immintrin.h>
-#define KIM_AVX2 1
-#endif
 
 namespace {
 
@@ -76,9 +71,9 @@ bool invert(const kts_Float2DAlt& map, int32_t width, int32_t height, Grid& grid
 
 // Two rows become one of half the width. The target may be the first row itself, or lie before it.
 template <int channels>
-KRT_WIDE void halveRows(const uint8_t* upper, const uint8_t* lower, uint8_t* out, int32_t width) {
+KRT_INLINE void halveRows(const uint8_t* upper, const uint8_t* lower, uint8_t* out, int32_t width) {
   constexpr int32_t group = 32;  // collected apart, so that the compiler need not fear the overlap
-  const auto mean = [&](int32_t i, int32_t c) {
+  const auto mean = [&](int32_t i, int32_t c) KRT_INLINE_LAMBDA {
     const int32_t left = 2 * channels * i + c;
     const int32_t right = left + channels;
     return uint8_t((upper[left] + upper[right] + lower[left] + lower[right] + 2) >> 2);
@@ -137,9 +132,11 @@ Picture reduce(const Picture& picture, const kts_IntRect& region, int32_t halvin
   for (; halvings > 0; --halvings) {
     width >>= 1;
     height >>= 1;
-    for (int32_t y = 0; y < height; ++y)
-      halveRows<channels>(in + 2 * y * stride, in + (2 * y + 1) * stride,
-                          work.data() + int64_t(y) * width * channels, width);
+    krt_wide([=, out = work.data()] {
+      for (int32_t y = 0; y < height; ++y)
+        halveRows<channels>(in + 2 * y * stride, in + (2 * y + 1) * stride,
+                            out + int64_t(y) * width * channels, width);
+    });
     in = work.data();
     stride = int64_t(width) * channels;
   }
@@ -165,134 +162,105 @@ void cutColumns(int64_t start, int64_t step, int64_t limit, int32_t& begin, int3
   end = int32_t(std::clamp<int64_t>(firstFrom(limit), begin, end));
 }
 
-#ifdef KIM_AVX2
-// Sixteen times a byte with that of the same channel in the next pixel. One insertion after the
-// other is faster here than gathering, or than what compilers make of _mm_setr_epi16.
-template <int channels>
-[[gnu::target("avx2")]] inline __m256i sixteenPairs(const uint8_t* pixels, const int32_t* offsets) {
-  if constexpr (channels == 1) {
-    const auto eight = [&](const int32_t* at) __attribute__((target("avx2"), always_inline)) {
-      const auto pair = [&](int i) __attribute__((target("avx2"), always_inline)) {
-        uint16_t both;
-        std::memcpy(&both, pixels + at[i], 2);
-        return both;
-      };
-      __m128i pairs = _mm_cvtsi32_si128(pair(0));
-      pairs = _mm_insert_epi16(pairs, pair(1), 1);
-      pairs = _mm_insert_epi16(pairs, pair(2), 2);
-      pairs = _mm_insert_epi16(pairs, pair(3), 3);
-      pairs = _mm_insert_epi16(pairs, pair(4), 4);
-      pairs = _mm_insert_epi16(pairs, pair(5), 5);
-      pairs = _mm_insert_epi16(pairs, pair(6), 6);
-      return _mm_insert_epi16(pairs, pair(7), 7);
-    };
-    return _mm256_setr_m128i(eight(offsets), eight(offsets + 8));
-  } else {
-    const auto four = [&](const int32_t* at) __attribute__((target("avx2"), always_inline)) {
-      const auto pair = [&](int i) __attribute__((target("avx2"), always_inline)) {
-        int32_t both;
-        std::memcpy(&both, pixels + at[i], 4);
-        return both;
-      };
-      __m128i pairs = _mm_cvtsi32_si128(pair(0));
-      pairs = _mm_insert_epi32(pairs, pair(1), 1);
-      pairs = _mm_insert_epi32(pairs, pair(2), 2);
-      return _mm_insert_epi32(pairs, pair(3), 3);
-    };
-    const __m256i order = _mm256_broadcastsi128_si256(
-        _mm_setr_epi8(0, 2, 1, 3, 4, 6, 5, 7, 8, 10, 9, 11, 12, 14, 13, 15));
-    return _mm256_shuffle_epi8(_mm256_setr_m128i(four(offsets), four(offsets + 4)), order);
-  }
-}
-
-// Sixteen bytes of the patch at a time, in 16-bit lanes; returns how many pixels it made. All
-// places must lie inside a picture with sides below 2^15 bytes, so they fit into 32 bits whatever
-// the steps do.
+// Blends a group of pixels at a time, each of their bytes in a lane of 16 bits. All places must lie
+// inside a picture with sides below 2^15 bytes, so they fit into 32 bits whatever the steps do.
 //
 // A fraction counts as signed here: f' = f - 65536 from one half on. Then
 //   top = 16 * nearer + round(8 * (right - left) * f' / 32768)
 // where `nearer` is the left pixel for f' >= 0, else the right one; and the same with rows.
-template <int channels>
-[[gnu::target("avx2")]] int32_t blendRowWide(const Picture& picture, const Place& start,
-                                             const Place& step, uint8_t* out, int32_t count) {
-  constexpr int32_t group = 16 / channels;
-  constexpr int32_t most = 256;  // offsets at a time
-  const int64_t stride = int64_t(picture.width) * channels;
-  if (count < group || stride > INT16_MAX || picture.height > INT16_MAX) return 0;
-  const uint8_t* upperRow = picture.pixels;
-  const uint8_t* lowerRow = upperRow + stride;
+template <class L, int channels>
+class LaneBlender {
+ public:
+  static constexpr int32_t group = 2 * L::count / channels;
 
-  const __m256i eight = _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7);
-  const __m256i stepX = _mm256_set1_epi32(int32_t(step.x));
-  const __m256i stepY = _mm256_set1_epi32(int32_t(step.y));
-  const __m256i nextX = _mm256_slli_epi32(stepX, 3);
-  const __m256i nextY = _mm256_slli_epi32(stepY, 3);
-  __m256i x =
-      _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.x)), _mm256_mullo_epi32(eight, stepX));
-  __m256i y =
-      _mm256_add_epi32(_mm256_set1_epi32(int32_t(start.y)), _mm256_mullo_epi32(eight, stepY));
-
-  const __m256i pixelOfLane =
-      channels == 1 ? _mm256_setr_epi16(0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15)
-                    : _mm256_setr_epi16(0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 5, 5, 6, 6, 7, 7);
-  const __m256i fractionStepX = _mm256_set1_epi16(int16_t(step.x));
-  const __m256i fractionStepY = _mm256_set1_epi16(int16_t(step.y));
-  const __m256i nextFx = _mm256_slli_epi16(fractionStepX, channels == 1 ? 4 : 3);
-  const __m256i nextFy = _mm256_slli_epi16(fractionStepY, channels == 1 ? 4 : 3);
-  __m256i fx = _mm256_add_epi16(_mm256_set1_epi16(int16_t(start.x)),
-                                _mm256_mullo_epi16(pixelOfLane, fractionStepX));
-  __m256i fy = _mm256_add_epi16(_mm256_set1_epi16(int16_t(start.y)),
-                                _mm256_mullo_epi16(pixelOfLane, fractionStepY));
-
-  const __m256i pixelAndRow = _mm256_set1_epi32(int32_t(stride) << 16 | channels);
-  const __m256i difference = _mm256_set1_epi16(0x08F8);  // the bytes -8 and 8
-  const __m256i left = _mm256_set1_epi16(0x0010);
-  const __m256i leftToRight = _mm256_set1_epi16(0x1010);
-  const __m256i half = _mm256_set1_epi16(8);
-
-  int32_t done = 0;
-  while (done + group <= count) {
-    const int32_t columns = std::min((count - done) & -group, most);
-    alignas(32) int32_t offsets[most];
-    for (int32_t i = 0; i < columns; i += 8) {
-      const __m256i whole = _mm256_blend_epi16(_mm256_srli_epi32(x, 16), y, 0b10101010);
-      _mm256_store_si256(reinterpret_cast<__m256i*>(offsets + i),
-                         _mm256_madd_epi16(whole, pixelAndRow));
-      x = _mm256_add_epi32(x, nextX);
-      y = _mm256_add_epi32(y, nextY);
-    }
-    for (int32_t i = 0; i < columns; i += group) {
-      const __m256i nearer =
-          _mm256_xor_si256(_mm256_and_si256(_mm256_srai_epi16(fx, 15), leftToRight), left);
-      const auto mix = [&](__m256i pairs) __attribute__((target("avx2"), always_inline)) {
-        return _mm256_add_epi16(_mm256_maddubs_epi16(pairs, nearer),
-                                _mm256_mulhrs_epi16(_mm256_maddubs_epi16(pairs, difference), fx));
-      };
-      const __m256i top = mix(sixteenPairs<channels>(upperRow, offsets + i));
-      const __m256i bottom = mix(sixteenPairs<channels>(lowerRow, offsets + i));
-      const __m256i nearerRow = _mm256_blendv_epi8(top, bottom, _mm256_srai_epi16(fy, 15));
-      const __m256i between = _mm256_mulhi_epi16(_mm256_sub_epi16(bottom, top), fy);
-      const __m256i mixed =
-          _mm256_srai_epi16(_mm256_add_epi16(_mm256_add_epi16(nearerRow, between), half), 4);
-      _mm_storeu_si128(
-          reinterpret_cast<__m128i*>(out + (done + i) * channels),
-          _mm_packus_epi16(_mm256_castsi256_si128(mixed), _mm256_extracti128_si256(mixed, 1)));
-      fx = _mm256_add_epi16(fx, nextFx);
-      fy = _mm256_add_epi16(fy, nextFy);
-    }
-    done += columns;
+  static bool canBlend(const Picture& picture, int32_t count) {
+    return count >= group && picture.width <= INT16_MAX / channels && picture.height <= INT16_MAX;
   }
-  return done;
-}
-#endif
+
+  // `nextRow` points to the picture's second row.
+  LaneBlender(const uint8_t* pixels, const uint8_t* nextRow, const Place& step)
+      : pixels_(pixels), nextRow_(nextRow), stride_(int16_t(nextRow - pixels)), step_(step) {}
+
+  KRT_INLINE void blendRow(const Place& start, uint8_t* out, int32_t count) const {
+    blendGroups(start, out, count - count % group);
+    const int32_t last = count - group;
+    if (count % group > 0)  // the last group once more instead of a few pixels on their own
+      blendGroups({start.x + last * step_.x, start.y + last * step_.y}, out + last * channels,
+                  group);
+  }
+
+ private:
+  using Shorts = krt_Shorts<L>;
+  using Fractions = krt_ShortBits<L>;
+
+  KRT_INLINE void blendGroups(const Place& start, uint8_t* out, int32_t count) const {
+    constexpr int32_t most = 256;  // offsets at a time
+    const Fractions pixelOfLane = krt_laneNumbers<Fractions>() / channels;
+    Fractions fx = uint16_t(start.x) + pixelOfLane * uint16_t(step_.x);
+    Fractions fy = uint16_t(start.y) + pixelOfLane * uint16_t(step_.y);
+    for (int32_t done = 0; done < count; done += most) {
+      const int32_t columns = std::min(count - done, most);
+      alignas(32) int32_t offsets[most];
+      findOffsets({start.x + done * step_.x, start.y + done * step_.y}, columns, offsets);
+      for (int32_t i = 0; i < columns; i += group, out += group * channels) {
+        krt_storeNarrowed<L>(out, blend(offsets + i, Shorts(fx), Shorts(fy)));
+        fx += uint16_t(group * step_.x);
+        fy += uint16_t(group * step_.y);
+      }
+    }
+  }
+
+  // Where in the picture's bytes the upper left pixel of each place lies.
+  KRT_INLINE void findOffsets(const Place& start, int32_t count, int32_t* offsets) const {
+    using Bits = typename L::Bits;
+    Bits x = uint32_t(start.x) + krt_laneNumbers<Bits>() * uint32_t(step_.x);
+    Bits y = uint32_t(start.y) + krt_laneNumbers<Bits>() * uint32_t(step_.y);
+    for (int32_t i = 0; i < count; i += L::count) {
+      const Shorts columnAndRow = Shorts(x >> 16 | (y & 0xFFFF0000u));
+      krt_store(offsets + i, krt_addShortProducts<L>(columnAndRow, channels, stride_));
+      x += uint32_t(L::count * step_.x);
+      y += uint32_t(L::count * step_.y);
+    }
+  }
+
+  // For each lane its byte, and that of the same channel in the next pixel.
+  KRT_INLINE static krt_Bytes<L> neighbours(const uint8_t* row, const int32_t* offsets) {
+    if constexpr (channels == 1) return krt_gatherShorts<L>(row, offsets);
+    constexpr krt_ByteOrder byChannel([](int32_t i) { return i / 4 * 4 + i % 2 * 2 + i / 2 % 2; });
+    return krt_shuffleBytes<L>(krt_gatherWords<L>(row, offsets), byChannel);
+  }
+
+  KRT_INLINE Shorts blend(const int32_t* offsets, const Shorts& fx, const Shorts& fy) const {
+    const Shorts nearer = (fx >> 15 & 0x1010) ^ 0x0010;  // the factors 16 and 0, or 0 and 16
+    const Shorts difference = Shorts() + 0x08F8;         // the factors -8 and 8
+    const auto blendColumns = [&](const uint8_t* row) KRT_INLINE_LAMBDA {
+      const krt_Bytes<L> pairs = neighbours(row, offsets);
+      return krt_addByteProducts<L>(pairs, nearer) +
+             krt_roundedProduct<L>(krt_addByteProducts<L>(pairs, difference), fx);
+    };
+    const Shorts top = blendColumns(pixels_);
+    const Shorts down = blendColumns(nextRow_) - top;
+    const Shorts nearerRow = top + (down & fy >> 15);
+    return (nearerRow + krt_highProduct<L>(down, fy) + 8) >> 4;
+  }
+
+  const uint8_t* pixels_;
+  const uint8_t* nextRow_;
+  int16_t stride_;
+  Place step_;
+};
 
 template <int channels>
 class Bilinear {
  public:
   explicit Bilinear(const Picture& picture)
-      : picture_(picture), stride_(int64_t(picture.width) * channels) {}
+      : picture_(picture),
+        stride_(int64_t(picture.width) * channels),
+        nextRow_(picture.pixels + stride_) {}
 
-  void sampleRow(const Place& start, const Place& step, uint8_t* out, int32_t width) const {
+  template <class L>
+  KRT_INLINE void sampleRow(L, const Place& start, const Place& step, uint8_t* out,
+                            int32_t width) const {
     int32_t begin = 0;
     int32_t end = width;
     const Place last = {start.x + (width - 1) * step.x, start.y + (width - 1) * step.y};
@@ -301,8 +269,8 @@ class Bilinear {
       cutColumns(start.y, step.y, int64_t(picture_.height - 1) << 16, begin, end);
     }
     sampleBorder(start, step, out, 0, begin);
-    blendRow({start.x + begin * step.x, start.y + begin * step.y}, step, out + begin * channels,
-             end - begin);
+    blendRow<L>({start.x + begin * step.x, start.y + begin * step.y}, step, out + begin * channels,
+                end - begin);
     sampleBorder(start, step, out, end, width);
   }
 
@@ -312,22 +280,17 @@ class Bilinear {
            place.y >> 16 < picture_.height - 1;
   }
 
-  void blendRow(const Place& start, const Place& step, uint8_t* out, int32_t count) const {
-    int32_t i = 0;
-#ifdef KIM_AVX2
-    if (__builtin_cpu_supports("avx2")) {
-      constexpr int32_t group = 16 / channels;
-      i = blendRowWide<channels>(picture_, start, step, out, count);
-      if (i > 0 && i < count) {  // the last group once more instead of a few pixels on their own
-        i = count - group;
-        i += blendRowWide<channels>(picture_, {start.x + i * step.x, start.y + i * step.y}, step,
-                                    out + i * channels, group);
-      }
+  template <class L>
+  KRT_INLINE void blendRow(const Place& start, const Place& step, uint8_t* out,
+                           int32_t count) const {
+    if constexpr (L::level >= krt_SSSE3) {
+      using Blender = LaneBlender<L, channels>;
+      if (Blender::canBlend(picture_, count))
+        return Blender(picture_.pixels, nextRow_, step).blendRow(start, out, count);
     }
-#endif
     const uint8_t* pixels = picture_.pixels;
     const int64_t stride = stride_;
-    for (; i < count; ++i) {
+    for (int32_t i = 0; i < count; ++i) {
       const int64_t x = start.x + i * step.x;
       const int64_t y = start.y + i * step.y;
       const int32_t fx = int32_t(x & 0xFFFF);
@@ -366,13 +329,15 @@ class Bilinear {
 
   const Picture picture_;
   const int64_t stride_;
+  const uint8_t* const nextRow_;
 };
 
 class Nearest {
  public:
   explicit Nearest(const Picture& picture) : picture_(picture) {}
 
-  void sampleRow(const Place& start, const Place& step, uint8_t* out, int32_t width) const {
+  template <class L>
+  void sampleRow(L, const Place& start, const Place& step, uint8_t* out, int32_t width) const {
     for (int32_t i = 0; i < width; ++i) {
       const int64_t x = (start.x + i * step.x + 32768) >> 16;
       const int64_t y = (start.y + i * step.y + 32768) >> 16;
@@ -414,8 +379,12 @@ void warp(kim_PixelImage<Pixel>& target, const kim_PixelImage<Pixel>& source,
   target.setSize(width, height);
   if (target.size() == 0) return;
   const Sampler sampler(picture);
-  for (int32_t y = 0; y < height; ++y)
-    sampler.sampleRow(grid.at(0, y), grid.column, reinterpret_cast<uint8_t*>(target.row(y)), width);
+  uint8_t* out = reinterpret_cast<uint8_t*>(target.data());
+  krt_wide<krt_SSSE3, krt_AVX2>([=](auto lanes) {
+    for (int32_t y = 0; y < height; ++y)
+      sampler.sampleRow(lanes, grid.at(0, y), grid.column, out + int64_t(y) * width * channels,
+                        width);
+  });
 }
 
 }  // namespace

@@ -1,13 +1,15 @@
 #include "kernel/basic/dot_product.h"
 
-#include <cstring>
+#include <algorithm>
 
 #include "kernel/runtime/wide.h"
 
-KRT_WIDE int32_t kbs_dotProductShort(const int16_t* a, const int16_t* b, int32_t n) {
-  uint32_t sum = 0;
-  for (int32_t i = 0; i < n; ++i) sum += uint32_t(int32_t(a[i]) * b[i]);
-  return int32_t(sum);
+int32_t kbs_dotProductShort(const int16_t* a, const int16_t* b, int32_t n) {
+  return krt_wide([=] {
+    uint32_t sum = 0;
+    for (int32_t i = 0; i < n; ++i) sum += uint32_t(int32_t(a[i]) * b[i]);
+    return int32_t(sum);
+  });
 }
 
 float kbs_dotProductFloat(const float* a, const float* b, int32_t n) {
@@ -24,13 +26,9 @@ double kbs_dotProductDouble(const double* a, const double* b, int32_t n) {
 
 namespace {
 
-typedef float Four __attribute__((vector_size(16)));
+using Four = krt_Vector<float, 4>;
 
-Four load(const float* from) {
-  Four result;
-  std::memcpy(&result, from, sizeof result);
-  return result;
-}
+Four load(const float* from) { return krt_load<Four>(from); }
 
 struct Product {
   template <class Value>

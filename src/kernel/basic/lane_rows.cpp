@@ -18,11 +18,13 @@ void kbs_LaneRows::setRow(int32_t i, const float* elements) {
   for (int32_t k = 0; k < length_; ++k) lane[int64_t(k) * lanes] = elements[k];
 }
 
-KRT_WIDE static void multiplyBlock(const float* x, const float* block, int32_t length, float* out) {
-  float sums[lanes] = {};
-  for (int32_t k = 0; k < length; ++k, block += lanes)
-    for (int32_t j = 0; j < lanes; ++j) sums[j] += x[k] * block[j];
-  std::memcpy(out, sums, sizeof sums);
+static void multiplyBlock(const float* x, const float* block, int32_t length, float* out) {
+  krt_wide([=] {
+    float sums[lanes] = {};
+    for (int32_t k = 0; k < length; ++k)
+      for (int32_t j = 0; j < lanes; ++j) sums[j] += x[k] * block[int64_t(k) * lanes + j];
+    std::memcpy(out, sums, sizeof sums);
+  });
 }
 
 void kbs_LaneRows::multiply(const float* x, float* out) const {

@@ -26,6 +26,7 @@ void readList(ksm_InStream& in, List& list, Elements& elements) {
     const int32_t count = in.readCount(1, true);
     for (int32_t i = 0; i < count; ++i) elements.append().read(in);
   } else if (in.acceptKeyword("load")) {
+    krt_require(in.mayNameFiles);
     krt_NestingGuard guard(krt_Nesting::files, krt_Nesting::deepestFile);
     kbs_String name;
     name.read(in);
@@ -50,9 +51,10 @@ ksm_InStream& readAnyList(ksm_InStream& in, List& list, Elements& elements) {
     kbs_ObjectRef other;
     other.read(in);
     krt_require(bool(other));
+    if (other.object->isKindOf(kbs_StringListObj::descriptor())) krt_require(in.mayNameFiles);
     list.copy(*other.object);
   } else {
-    krt_require(in.isText());  // no binary file is a list of names
+    krt_require(in.isText() && in.mayNameFiles);  // no binary file is a list of names
     kbs_StringList names;
     names.readLines(in);
     kbs_ObjectFList files;

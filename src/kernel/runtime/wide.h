@@ -77,17 +77,19 @@ KRT_INLINE void krt_store(void* to, const Vector& vector) {
 template <krt_VectorLevel level>
 struct krt_CompiledFor;
 
-// The body is called right here, since clang's `flatten` reaches only one call deep.
-#define KRT_COMPILED_FOR(level, target)                          \
-  template <>                                                    \
-  struct krt_CompiledFor<level> {                                \
-    template <class Body>                                        \
-    __attribute__((flatten)) target static auto run(Body body) { \
-      if constexpr (std::is_invocable_v<Body>)                   \
-        return body();                                           \
-      else                                                       \
-        return body(krt_Lanes<level>());                         \
-    }                                                            \
+// The body is called right here, since clang's `flatten` reaches only one call deep. It is copied
+// here too: passed by value, it would be stored in pieces and loaded whole, which stalls each call.
+#define KRT_COMPILED_FOR(level, target)                                  \
+  template <>                                                            \
+  struct krt_CompiledFor<level> {                                        \
+    template <class Body>                                                \
+    __attribute__((flatten)) target static auto run(const Body& given) { \
+      Body body = given;                                                 \
+      if constexpr (std::is_invocable_v<Body>)                           \
+        return body();                                                   \
+      else                                                               \
+        return body(krt_Lanes<level>());                                 \
+    }                                                                    \
   }
 KRT_COMPILED_FOR(krt_BASE_LEVEL, );
 #if KRT_X86
@@ -112,11 +114,3 @@ template <krt_VectorLevel first = krt_AVX2, krt_VectorLevel... higher, class Bod
 KRT_INLINE auto krt_wide(const Body& body) {
   return krt_runHighest<krt_BASE_LEVEL, first, higher...>(body);
 }
-
-// The earlier way, for the loops that have not moved to krt_wide yet.
-#if defined(__x86_64__) && defined(__GLIBC__) && defined(__GNUC__) && !defined(__clang__) && \
-    !defined(__SANITIZE_ADDRESS__)
-#define KRT_WIDE __attribute__((target_clones("avx2", "default")))
-#else
-#define KRT_WIDE
-#endif

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "kernel/runtime/wide.h"
+#include "patchfeature/feature/round_lanes.h"
 #include "patchfeature/feature/turnable_feature.h"
 
 // The vector whose lane i holds laneValue(i).
@@ -24,15 +25,9 @@ KRT_INLINE Vector qpf_fromLanes(const LaneValue& laneValue) {
 // The low 16 bits of krt_roundToInt32, with their sign.
 template <class L>
 KRT_INLINE typename L::Ints qpf_roundedToWords(const typename L::Floats& values) {
-  using Ints = typename L::Ints;
-  using Floats = typename L::Floats;
-  // From this size on a float is an integer, so adding it rounds a smaller one.
-  const Floats integral = Floats{} + 8388608.0f;
-  const Ints signs = Ints(values) & INT32_MIN;
-  const Floats sizes = Floats(Ints(values) ^ signs);
-  const Floats shift = Floats((Ints(integral) & (sizes < integral)) | signs);
-  const Floats rounded = Floats(Ints((values + shift) - shift) & (sizes < 2147483648.0f));
-  return Ints(typename L::Bits(__builtin_convertvector(rounded, Ints)) << 16) >> 16;
+  typename L::Ints rounded;
+  qpf_roundLanes(values, rounded);
+  return typename L::Ints(typename L::Bits(rounded) << 16) >> 16;
 }
 
 // The entries of a table; bins beyond its ends take the first or the last.

@@ -74,7 +74,7 @@ float qpf_LocalDetector::locateInGrey(const kim_ByteImage& image, const kgp_Spat
     shape->map(located, result);
   else
     result = located;
-  result.principalMat = qde_rotationFromAngles(refAngles, 0);
+  result.principalMat = qde_rotationFromAngles(refAngles, qde_TILT_FIRST);
   return qde_foundNodesConfidence(search.scores);
 }
 

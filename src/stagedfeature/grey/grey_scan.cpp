@@ -19,6 +19,7 @@ void GreyScan::run(const GreyScanParam& param, const Task& task) {
   best_.act = -FLT_MAX;
   if (task.region.isEmpty()) return;
 
+  krt_require(param.sectionHeight <= 0 || param.sectionHeight >= param.patchSize.height);
   pyramid_.prepareImage(param, task.image, task.region, task.minScale);
   float endScale = pyramid_.effectiveMaxScale();
   if (task.maxScale >= 0) endScale = std::min(endScale, task.maxScale);
@@ -54,9 +55,18 @@ void GreyScan::scanScale(bool inLanes) {
   if (spareColumns <= 0 || spareRows <= 0) return;
   grid_.lastX = spareColumns - grid_.reach;
   grid_.lastY = spareRows - grid_.reach;
+  if (grid_.lastY < grid_.reach) return;
+
+  int32_t sectionHeight = param_.sectionHeight;
+  int32_t rowsNeeded = param_.patchSize.height + 2 * grid_.reach;
+  krt_require(sectionHeight <= 0 || sectionHeight >= rowsNeeded);
+  // Lanes always take a section: whole integral images are large and do not stay in the caches.
+  if (inLanes && sectionHeight <= 0)
+    sectionHeight = rowsNeeded = lanes_.rowsRead(grid_, param_.patchSize.height);
+  pyramid_.startSection(sectionHeight);
 
   for (int32_t y = grid_.reach; y <= grid_.lastY;) {
-    pyramid_.slideSection(y - grid_.reach, param_.patchSize.height + 2 * grid_.reach);
+    pyramid_.slideSection(y - grid_.reach, rowsNeeded);
     if (inLanes) {
       y = lanes_.scanBand(pyramid_, grid_, y, *this);
     } else {

@@ -31,6 +31,14 @@ void LaneScan::setChannels(const ScanChannels& channels) {
                        : std::ranges::all_of(main_, &RectLanes::usable, &MainChannel::cascade);
 }
 
+int32_t LaneScan::rowsRead(const ScanGrid& grid, int32_t patchHeight) const {
+  Footprint largest = {0, patchHeight};
+  for (const GreyChannels* list : {channels_.pre, channels_.main})
+    for (int32_t i = 0; i < list->size(); ++i) largest.include(list->footprint(i));
+  return int32_t(
+      std::min<int64_t>(int64_t(largest.height) + 2 * grid.reach + bandHeight, INT32_MAX));
+}
+
 int32_t LaneScan::scanBand(const ScanPyramid& pyramid, const ScanGrid& grid, int32_t firstY,
                            HitSink<GreyFamily>& sink) {
   const qlf_Patch corner = pyramid.windowAt(0, firstY - grid.reach);

@@ -12,6 +12,9 @@ class LaneScan {
   // The channels that judge the grid must all be rectangle cascades; any kind may follow them.
   bool suitsChannels() const { return suitsChannels_; }
 
+  // The image rows that a band reads. A section of that height leaves every channel the room that
+  // it has in the whole image.
+  int32_t rowsRead(const ScanGrid& grid, int32_t patchHeight) const;
   // Scans grid rows from `firstY` on, as far as the section reaches at most. Returns the next row.
   int32_t scanBand(const ScanPyramid& pyramid, const ScanGrid& grid, int32_t firstY,
                    HitSink<GreyFamily>& sink);

@@ -48,7 +48,6 @@ void ScanPyramid::setScale(float scale) {
   scale_ = scale;
   octaves_.setScale(scale);
   buildScaledImage();
-  buildIntegralImages();
 }
 
 void ScanPyramid::buildScaledImage() {
@@ -60,22 +59,17 @@ void ScanPyramid::buildScaledImage() {
                      fadingOf(param_.borderSoftening));
 }
 
-void ScanPyramid::buildIntegralImages() {
-  int32_t rows = scaled_.height();
-  if (param_.sectionHeight > 0) {
-    krt_require(param_.sectionHeight >= param_.patchSize.height);
-    rows = std::min(rows, param_.sectionHeight);
-  }
+void ScanPyramid::startSection(int32_t rows) {
+  if (rows <= 0 || rows > scaled_.height()) rows = scaled_.height();
   kim_integralImages(scaled_.data(), scaled_.width(), rows, scaled_.width(), linear_, squared_);
   sectionFirstRow_ = 0;
 }
 
 void ScanPyramid::slideSection(int32_t top, int32_t rows) {
-  if (param_.sectionHeight <= 0) return;
-  krt_require(param_.sectionHeight >= rows);
+  rows = std::min(rows, scaled_.height() - top);
   if (top + rows <= sectionEnd()) return;
   const int32_t distance = std::min(top - sectionFirstRow_, scaled_.height() - sectionEnd());
-  krt_require(distance >= 1 && distance <= param_.sectionHeight);
+  krt_require(distance >= 1 && distance < linear_.height());
   slideUp<kim_integralRow>(linear_, distance, scaled_, sectionEnd());
   slideUp<kim_squaredIntegralRow>(squared_, distance, scaled_, sectionEnd());
   sectionFirstRow_ += distance;

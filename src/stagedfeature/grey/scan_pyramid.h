@@ -15,7 +15,7 @@ struct GreyScanParam {
   int32_t borderHeight = 0;   // at most 31
   float borderSoftening = 0;  // 0: mid grey; otherwise the share of contrast that each ring keeps
   bool useBorderInEffMaxScale = false;  // whether the largest windows may reach into the border
-  int32_t sectionHeight = 0;            // rows that the integral images hold; 0: all
+  int32_t sectionHeight = 0;            // rows that the integral images hold; 0: no limit
 };
 
 class ScanPyramid {
@@ -29,7 +29,10 @@ class ScanPyramid {
   float scale() const { return scale_; }
   const kim_ByteImage& scaledImage() const { return scaled_; }
 
-  // Makes the integral images cover `rows` rows from `top` on. Fatal when the section is lower.
+  // Builds the integral images of the first `rows` rows at this scale; 0 stands for all.
+  void startSection(int32_t rows);
+  // Makes them cover `rows` rows from `top` on, or as many as the image has left. The section must
+  // be that high, and must not have ended above `top`.
   void slideSection(int32_t top, int32_t rows);
   int32_t sectionEnd() const { return sectionFirstRow_ + linear_.height() - 1; }
 
@@ -38,7 +41,6 @@ class ScanPyramid {
 
  private:
   void buildScaledImage();
-  void buildIntegralImages();
 
   GreyScanParam param_;
   kim_ScalePyramid octaves_;

@@ -6,6 +6,7 @@
 #include "cue/template_form.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -39,29 +40,35 @@ TEST(CompactCue, NothingIsLikeNothing) {
 // Every pair of widths, sizes around the blocks of the fast paths, and codes that `set` never
 // makes.
 TEST(CompactProduct, IsTheSameAsCodeByCode) {
-  std::mt19937 random(2);
-  for (int32_t p = 2; p <= 16; ++p)
-    for (int32_t q = 2; q <= 16; ++q)
-      for (const int32_t size : {0, 1, 4, 63, 64, 131, 256, 5000}) {
-        std::vector<uint32_t> a(size_t(size * p / 32 + 1)), b(size_t(size * q / 32 + 1));
-        for (uint32_t& word : a) word = uint32_t(random());
-        for (uint32_t& word : b) word = uint32_t(random());
-        const auto x = codesOf(a, size, p), y = codesOf(b, size, q);
-        ASSERT_EQ(kvc_packedProduct(x, y), kvc_packedProductPlain(x, y))
-            << p << " and " << q << " bits, " << size;
-      }
+  atEveryVectorLevel([] {
+    std::mt19937 random(2);
+    for (int32_t p = 2; p <= 16; ++p)
+      for (int32_t q = 2; q <= 16; ++q)
+        for (const int32_t size : {0, 1, 4, 63, 64, 131, 256, 5000}) {
+          std::vector<uint32_t> a(size_t(size * p / 32 + 1)), b(size_t(size * q / 32 + 1));
+          for (uint32_t& word : a) word = uint32_t(random());
+          for (uint32_t& word : b) word = uint32_t(random());
+          const auto x = codesOf(a, size, p), y = codesOf(b, size, q);
+          const int64_t plain = kvc_packedProductPlain(x, y);
+          ASSERT_EQ(kvc_packedProduct(x, y), plain) << p << " and " << q << " bits, " << size;
+          ASSERT_EQ(kvc_PackedProbe(x).product(y), plain) << p << " and " << q << " bits, " << size;
+        }
+  });
 }
 
 TEST(CompactProduct, DoesNotOverflow) {
-  const int32_t size = 1 << 20;
-  for (const int32_t bits : {4, 6, 8, 16}) {
-    // The lowest code everywhere: its product is the largest.
-    std::vector<uint32_t> words(size_t(size) * size_t(bits) / 32);
-    for (int64_t bit = bits - 1; bit < int64_t(size) * bits; bit += bits)
-      words[size_t(bit / 32)] |= 1u << (bit % 32);
-    const auto codes = codesOf(words, size, bits);
-    EXPECT_EQ(kvc_packedProduct(codes, codes), int64_t(size) << 18) << bits;
-  }
+  atEveryVectorLevel([] {
+    const int32_t size = 1 << 20;
+    for (const int32_t bits : {4, 6, 8, 16}) {
+      // The lowest code everywhere: its product is the largest.
+      std::vector<uint32_t> words(size_t(size) * size_t(bits) / 32);
+      for (int64_t bit = bits - 1; bit < int64_t(size) * bits; bit += bits)
+        words[size_t(bit / 32)] |= 1u << (bit % 32);
+      const auto codes = codesOf(words, size, bits);
+      EXPECT_EQ(kvc_packedProduct(codes, codes), int64_t(size) << 18) << bits;
+      EXPECT_EQ(kvc_PackedProbe(codes).product(codes), int64_t(size) << 18) << bits;
+    }
+  });
 }
 
 TEST(CompactCue, ReadsItsTemplate) {
@@ -124,20 +131,22 @@ TEST(CompactCue, RefusesWrongTemplates) {
 }
 
 TEST(CompactCueRelator, ScoresAreTheSameEverywhere) {
-  std::mt19937 random(6);
-  const kvc_CompactCueRelator relator;
-  std::vector<float> scores;
-  for (const int32_t bits : {4, 6, 8, 12, 16}) {
-    std::vector<Template> forms;
-    for (int32_t i = 0; i < 8; ++i) {
-      std::vector<float> values = randomValues(random, 100);
-      for (float& value : values) value = (value + 0.3f) * 0.1f;
-      forms.push_back(templateOf(compactCue(values, bits)));
+  atEveryVectorLevel([] {
+    std::mt19937 random(6);
+    const kvc_CompactCueRelator relator;
+    std::vector<float> scores;
+    for (const int32_t bits : {4, 6, 8, 12, 16}) {
+      std::vector<Template> forms;
+      for (int32_t i = 0; i < 8; ++i) {
+        std::vector<float> values = randomValues(random, 100);
+        for (float& value : values) value = (value + 0.3f) * 0.1f;
+        forms.push_back(templateOf(compactCue(values, bits)));
+      }
+      for (const Template& a : forms)
+        for (const Template& b : forms) scores.push_back(relateMem(relator, a, b));
     }
-    for (const Template& a : forms)
-      for (const Template& b : forms) scores.push_back(relateMem(relator, a, b));
-  }
-  expectBits("compact template scores", scores.data(), int64_t(scores.size()));
+    expectBits("compact template scores", scores.data(), int64_t(scores.size()));
+  });
 }
 
 TEST(CompactCueRelator, MapsTheSimilarity) {

@@ -8,6 +8,7 @@
 #include "cue/template_form.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/vector_levels.h"
 
 namespace {
 
@@ -81,28 +82,30 @@ TEST(QuantisedCorrelation, MergesTheTailAndKeepsTheMean) {
 // Ordinary weights, which the fast loop adds in any order, and weights so far apart that the
 // order shows.
 TEST(QuantisedCorrelation, IsTheSameAsCodeByCode) {
-  std::mt19937 random(3);
-  for (const int32_t bits : {4, 4, 4, 4, 4, 3, 5, 8, 16})
-    for (const int32_t words : {0, 1, 7, 8, 9, 33, 64})
-      for (const float fraction : {0.0f, 0.3f, 1.0f})
-        for (const bool farApart : {false, true}) {
-          if (bits != 4 && fraction != 0) continue;
-          kbs_FloatArr weights(words * (32 / bits));
-          for (float& weight : weights) {
-            weight = float(random()) * 0x1p-32f + 0.01f;
-            if (farApart && random() % 8 == 0) weight *= 1e12f;
+  atEveryVectorLevel([] {
+    std::mt19937 random(3);
+    for (const int32_t bits : {4, 4, 4, 4, 4, 3, 5, 8, 16})
+      for (const int32_t words : {0, 1, 7, 8, 9, 33, 64})
+        for (const float fraction : {0.0f, 0.3f, 1.0f})
+          for (const bool farApart : {false, true}) {
+            if (bits != 4 && fraction != 0) continue;
+            kbs_FloatArr weights(words * (32 / bits));
+            for (float& weight : weights) {
+              weight = float(random()) * 0x1p-32f + 0.01f;
+              if (farApart && random() % 8 == 0) weight *= 1e12f;
+            }
+            kbs_FloatArr thresholds(int32_t(random() % 4));
+            for (float& threshold : thresholds) threshold = float(int32_t(random() % 800)) - 700;
+            qqc_Correlation correlation;
+            correlation.prepare(weights, bits, fraction, 0.125f);
+            std::vector<uint32_t> a(size_t(words) + 1), b(a.size());
+            for (uint32_t& word : a) word = uint32_t(random());
+            for (uint32_t& word : b) word = uint32_t(random());
+            ASSERT_EQ(std::bit_cast<uint32_t>(correlation(a.data(), b.data(), thresholds)),
+                      std::bit_cast<uint32_t>(correlation.plain(a.data(), b.data(), thresholds)))
+                << bits << " bits, " << words << " words, " << fraction << ", " << farApart;
           }
-          kbs_FloatArr thresholds(int32_t(random() % 4));
-          for (float& threshold : thresholds) threshold = float(int32_t(random() % 800)) - 700;
-          qqc_Correlation correlation;
-          correlation.prepare(weights, bits, fraction, 0.125f);
-          std::vector<uint32_t> a(size_t(words) + 1), b(a.size());
-          for (uint32_t& word : a) word = uint32_t(random());
-          for (uint32_t& word : b) word = uint32_t(random());
-          ASSERT_EQ(std::bit_cast<uint32_t>(correlation(a.data(), b.data(), thresholds)),
-                    std::bit_cast<uint32_t>(correlation.plain(a.data(), b.data(), thresholds)))
-              << bits << " bits, " << words << " words, " << fraction << ", " << farApart;
-        }
+  });
 }
 
 TEST(QuantisedRelator, CorrelatesCodesAroundZero) {
@@ -119,20 +122,22 @@ TEST(QuantisedRelator, CorrelatesCodesAroundZero) {
 
 // Scores are compared with trained thresholds, whatever the machine.
 TEST(QuantisedRelator, ScoresAreTheSameEverywhere) {
-  std::mt19937 random(5);
-  std::vector<qqc_Cue> cues;
-  for (int32_t i = 0; i < 12; ++i) {
-    std::vector<uint32_t> words(40);
-    for (uint32_t& word : words) word = uint32_t(random()) & (i % 2 ? 0x77777777 : ~0u);
-    cues.push_back(quantisedCue(words));
-  }
-  std::vector<float> weights(320), scores;
-  for (float& weight : weights) weight = float(random() % 1000 + 1) / 700;
-  qqc_Relator relator;
-  RelatorText{.weights = weights, .groupFraction = "0.4", .simFactor = "0.001"}.readInto(relator);
-  for (const qqc_Cue& a : cues)
-    for (const qqc_Cue& b : cues) scores.push_back(relator.relate(a, b));
-  expectBits("quantised template scores", scores.data(), int64_t(scores.size()));
+  atEveryVectorLevel([] {
+    std::mt19937 random(5);
+    std::vector<qqc_Cue> cues;
+    for (int32_t i = 0; i < 12; ++i) {
+      std::vector<uint32_t> words(40);
+      for (uint32_t& word : words) word = uint32_t(random()) & (i % 2 ? 0x77777777 : ~0u);
+      cues.push_back(quantisedCue(words));
+    }
+    std::vector<float> weights(320), scores;
+    for (float& weight : weights) weight = float(random() % 1000 + 1) / 700;
+    qqc_Relator relator;
+    RelatorText{.weights = weights, .groupFraction = "0.4", .simFactor = "0.001"}.readInto(relator);
+    for (const qqc_Cue& a : cues)
+      for (const qqc_Cue& b : cues) scores.push_back(relator.relate(a, b));
+    expectBits("quantised template scores", scores.data(), int64_t(scores.size()));
+  });
 }
 
 TEST(QuantisedRelator, StopsAtAThreshold) {

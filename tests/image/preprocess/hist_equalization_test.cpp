@@ -3,6 +3,7 @@
 #include "../pixels.h"
 #include "kernel/basic/string.h"
 #include "support/expect_fatal.h"
+#include "support/vector_levels.h"
 #include "tensor/polygon.h"
 
 namespace {
@@ -28,22 +29,24 @@ Bytes ranks(const kim_ByteImage& image, const Counts& counts) {
 }
 
 TEST(HistEqualization, GivesEachLevelItsRank) {
-  const struct {
-    Bytes pixels;
-    Bytes equalized;
-  } cases[] = {{{7, 7, 7}, {255, 255, 255}}, {{0, 200, 200, 0}, {127, 255, 255, 127}}, {{}, {}}};
-  for (const auto& [pixels, equalized] : cases) {
-    kim_ByteImage image = imageOf<kim_ByteImage>(int32_t(pixels.size()), 1, pixels);
-    kim_HistEqualization().equalize(image, image);
-    EXPECT_EQ(pixelsOf(image), equalized);
-  }
-  // Both ways to count, and more pixels than 2^31 / 255.
-  for (const int32_t side : {37, 131, 750, 3001}) {
-    const kim_ByteImage image = randomGrey(side, side, uint32_t(side));
-    kim_ByteImage result;
-    kim_HistEqualization().equalize(image, result);
-    ASSERT_TRUE(pixelsOf(result) == ranks(image, [](int32_t, int32_t) { return true; })) << side;
-  }
+  atEveryVectorLevel([] {
+    const struct {
+      Bytes pixels;
+      Bytes equalized;
+    } cases[] = {{{7, 7, 7}, {255, 255, 255}}, {{0, 200, 200, 0}, {127, 255, 255, 127}}, {{}, {}}};
+    for (const auto& [pixels, equalized] : cases) {
+      kim_ByteImage image = imageOf<kim_ByteImage>(int32_t(pixels.size()), 1, pixels);
+      kim_HistEqualization().equalize(image, image);
+      EXPECT_EQ(pixelsOf(image), equalized);
+    }
+    // Both ways to count, and more pixels than 2^31 / 255.
+    for (const int32_t side : {37, 131, 750, 3001}) {
+      const kim_ByteImage image = randomGrey(side, side, uint32_t(side));
+      kim_ByteImage result;
+      kim_HistEqualization().equalize(image, result);
+      ASSERT_TRUE(pixelsOf(result) == ranks(image, [](int32_t, int32_t) { return true; })) << side;
+    }
+  });
 }
 
 TEST(HistEqualization, LearnsFromARectangleOnly) {

@@ -6,6 +6,7 @@
 #include "image/preprocess/relative_rect.h"
 #include "plain_warp.h"
 #include "support/expect_fatal.h"
+#include "support/vector_levels.h"
 #include "tensor/float2d_alt.h"
 
 namespace {
@@ -85,47 +86,49 @@ Bytes plane(const kim_UVByteImage& image, int channel) {
 }
 
 TEST(Warp, GivesTheBitsOfThePlainLoopForAnyMap) {
-  std::mt19937 random(7);
-  const auto between = [&](float low, float high) {
-    return std::uniform_real_distribution<float>(low, high)(random);
-  };
-  kbs_ByteArr work;
-  for (int round = 0; round < 3000; ++round) {
-    const int32_t w = 1 + int32_t(random() % (round % 3 == 0 ? 8 : 300));
-    const int32_t h = 1 + int32_t(random() % (round % 5 == 0 ? 8 : 200));
-    const int32_t width = 1 + int32_t(random() % (round % 50 == 0 ? 600 : 70));
-    const int32_t height = 1 + int32_t(random() % 40);
-    const float angle = between(-4, 4);
-    const float scale = std::exp(between(-3, 1.5));
-    const float skew = between(-0.5, 0.5);
-    const kts_Float2DMat mat(scale * std::cos(angle), scale * (skew - std::sin(angle)),
-                             scale * std::sin(angle), scale * std::cos(angle));
-    const kts_Float2DVec centre = mat.map({between(0, float(w)), between(0, float(h))});
-    const kts_Float2DAlt map({float(width) / 2 - centre.x, float(height) / 2 - centre.y}, mat);
-    const float distance = std::vector<float>{0, 1, 2, 3}[random() % 4];
-    const std::string message = "round " + std::to_string(round);
+  atEveryVectorLevel([] {
+    std::mt19937 random(7);
+    const auto between = [&](float low, float high) {
+      return std::uniform_real_distribution<float>(low, high)(random);
+    };
+    kbs_ByteArr work;
+    for (int round = 0; round < 3000; ++round) {
+      const int32_t w = 1 + int32_t(random() % (round % 3 == 0 ? 8 : 300));
+      const int32_t h = 1 + int32_t(random() % (round % 5 == 0 ? 8 : 200));
+      const int32_t width = 1 + int32_t(random() % (round % 50 == 0 ? 600 : 70));
+      const int32_t height = 1 + int32_t(random() % 40);
+      const float angle = between(-4, 4);
+      const float scale = std::exp(between(-3, 1.5));
+      const float skew = between(-0.5, 0.5);
+      const kts_Float2DMat mat(scale * std::cos(angle), scale * (skew - std::sin(angle)),
+                               scale * std::sin(angle), scale * std::cos(angle));
+      const kts_Float2DVec centre = mat.map({between(0, float(w)), between(0, float(h))});
+      const kts_Float2DAlt map({float(width) / 2 - centre.x, float(height) / 2 - centre.y}, mat);
+      const float distance = std::vector<float>{0, 1, 2, 3}[random() % 4];
+      const std::string message = "round " + std::to_string(round);
 
-    const kim_ByteImage grey = randomGrey(w, h, random());
-    for (const bool bilinear : {true, false}) {
-      kim_ByteImage patch;
-      kim_warp(patch, grey, map, width, height, work, distance, bilinear);
-      ASSERT_EQ(pixelsOf(patch),
-                plainWarp(pixelsOf(grey), w, h, map, width, height, distance, bilinear))
-          << message;
-      kim_ByteImage itself = grey;
-      kim_warp(itself, itself, map, width, height, distance, bilinear);
-      ASSERT_EQ(pixelsOf(itself), pixelsOf(patch)) << message;
+      const kim_ByteImage grey = randomGrey(w, h, random());
+      for (const bool bilinear : {true, false}) {
+        kim_ByteImage patch;
+        kim_warp(patch, grey, map, width, height, work, distance, bilinear);
+        ASSERT_EQ(pixelsOf(patch),
+                  plainWarp(pixelsOf(grey), w, h, map, width, height, distance, bilinear))
+            << message;
+        kim_ByteImage itself = grey;
+        kim_warp(itself, itself, map, width, height, distance, bilinear);
+        ASSERT_EQ(pixelsOf(itself), pixelsOf(patch)) << message;
+      }
+      kim_UVByteImage colour(w, h);
+      for (int32_t i = 0; i < colour.size(); ++i)
+        colour.data()[i] = {uint8_t(random()), uint8_t(random())};
+      kim_UVByteImage patch;
+      kim_warpUV(patch, colour, map, width, height, work, distance, true);
+      for (const int channel : {0, 1})
+        ASSERT_EQ(plane(patch, channel),
+                  plainWarp(plane(colour, channel), w, h, map, width, height, distance, true))
+            << message;
     }
-    kim_UVByteImage colour(w, h);
-    for (int32_t i = 0; i < colour.size(); ++i)
-      colour.data()[i] = {uint8_t(random()), uint8_t(random())};
-    kim_UVByteImage patch;
-    kim_warpUV(patch, colour, map, width, height, work, distance, true);
-    for (const int channel : {0, 1})
-      ASSERT_EQ(plane(patch, channel),
-                plainWarp(plane(colour, channel), w, h, map, width, height, distance, true))
-          << message;
-  }
+  });
 }
 
 TEST(Warp, IsBlackWithoutPictureOrInverse) {

@@ -1,6 +1,7 @@
 // The scan in lanes against the plain loop, with random models of every build.
 #include "stagedfeature/feature/sequence.h"
 #include "stagedfeature/grey/advanced_detector.h"
+#include "stagedfeature/grey/channel_detector.h"
 #include "stagedfeature/rect_models.h"
 #include "support/stream_forms.h"
 #include "support/vector_levels.h"
@@ -43,11 +44,30 @@ class RandomScan {
   }
 
   // All hits and the best window, to the last bit.
-  std::string result(bool inLanes) {
-    detector.scanInLanes = inLanes;
+  std::string result(GreyDetector& scanning, bool inLanes) const {
+    scanning.scanInLanes = inLanes;
     qde_DetInfoArr best;
-    detector.detect(image_, best);
-    return written(detector.hits(), ksm_BINARY) + written(best, ksm_BINARY);
+    scanning.detect(image_, best);
+    return written(scanning.hits(), ksm_BINARY) + written(best, ksm_BINARY);
+  }
+  std::string result(bool inLanes) { return result(detector, inLanes); }
+
+  // The first pre and main features as three pairs of channels, which are opened by index.
+  qlf_ChannelDetector channelDetector() const {
+    qlf_ChannelDetector paired;
+    paired.scanParam = detector.scanParam;
+    paired.rollRefinement = false;
+    paired.defaultHitLimit = INT32_MAX;
+    paired.setRollRange(-180, 360);
+    kbs_ObjectList row;
+    readFrom(R"(kbs_ObjectList kbs_StringObj "row" end_of_list)", row);
+    for (const qlf_ChannelArr* channels : {&detector.preChannels, &detector.mainChannels})
+      if (channels->featureList.size() > 0) row.appendEmpty() = channels->featureList[0];
+    paired.featureList.appendEmpty().setClone(row);
+    readFrom(R"(kbs_ObjectList kbs_StringListObj "row" "reference;" "mirrorhor;" "roll 90;"
+        end_of_list end_of_list)",
+             paired.channelInstructions);
+    return paired;
   }
 
   qlf_AdvancedDetector detector;
@@ -101,6 +121,19 @@ TEST(LaneScan, GivesTheHitsAndBitsOfThePlainLoop) {
     atEveryVectorLevel([&] { EXPECT_TRUE(scan.result(true) == plain) << "seed " << seed; });
   }
   EXPECT_GT(scansWithHits, 70);
+}
+
+TEST(LaneScan, OpensChannelsByIndexAsThePlainLoopDoes) {
+  int32_t scansWithHits = 0;
+  for (uint32_t seed = 300; seed < 360; ++seed) {
+    const RandomScan scan(seed);
+    qlf_ChannelDetector detector = scan.channelDetector();
+    const std::string plain = scan.result(detector, false);
+    scansWithHits += detector.hits().size() > 0;
+    atEveryVectorLevel(
+        [&] { EXPECT_TRUE(scan.result(detector, true) == plain) << "seed " << seed; });
+  }
+  EXPECT_GT(scansWithHits, 25);
 }
 
 TEST(LaneScan, FindsTheSameWithASlidingSection) {
