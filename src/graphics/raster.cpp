@@ -36,7 +36,8 @@ void kgr_setRasterRow(kgr_Bitmap& bitmap, int32_t y, const uint8_t* bytes) {
 
 void kgr_requireRaster(int32_t width, int32_t height, int32_t bitsPerPixel, int64_t bytesInFile) {
   const int64_t present = bitsPerPixel > 0 ? 8 * bytesInFile / bitsPerPixel : 0;
-  const int64_t missing = int64_t(width) * height - present;
+  // The reader makes room for one row even when there is none.
+  const int64_t missing = int64_t(width) * std::max(height, 1) - present;
   krt_require(missing <= (64 << 20) / std::max(bitsPerPixel / 8, 1));
 }
 

@@ -278,6 +278,8 @@ TEST(PictureFiles, RefuseWhatTheyCannotRead) {
       {"P5 12 x 255\n", ksm_PGM},
       {"P5 4294967297 1 255\na", ksm_PGM},
       {"P6 1 1 255\nabc", ksm_PGM},
+      {"P6 268435469 0 255\n", ksm_PPM},  // no pixels, but a row of 800 MB
+      {bmpHeader(268435469, 0, 24, 0, 54), ksm_BMP},
       {"BM", ksm_BMP},
       {tiff.substr(0, tiff.size() - 1), ksm_TIFF},
       {tiff.substr(0, 60), ksm_TIFF},
