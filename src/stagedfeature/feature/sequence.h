@@ -19,7 +19,7 @@ class qsf_FeatureSequence : public Family::Feature {
   int32_t activeElements() const { return std::clamp(activeSize, 0, arr.size()); }
   Feature& element(int32_t i) const { return arr[i].template as<Feature>(); }
 
-  // Margin and patch size are those of the first element, the specification that of the last.
+  // Margin and patch size are those of the first element, the pose is that of the last.
   int32_t translationMargin() const override;
   int32_t patchWidth() const override;
   int32_t patchHeight() const override;
