@@ -375,6 +375,8 @@ IDREL_API void qmx_about(char* buffer, int length);
 // its own, and waits for that thread. After a failure the thread has ended and the status is 1. (To
 // wait for other things, too, wait on the condition, under the lock: it is signalled just before.)
 // Records and modules that weren't in use can be used again; memory of the failed call is lost.
+// With libc++ on glibc, link the application with -lgcc_s first: glibc ends threads with that
+// unwinder, and crashes when the other one that libc++ brings comes before it.
 //
 //   throw_handling_thread_and_syncronized = 1;
 //   idrel_error_status = 0;

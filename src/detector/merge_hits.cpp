@@ -45,7 +45,8 @@ class GroupMean {
     const float scale = float(std::exp(double(logScale_ * invWeight)));
     const kts_Float2DVec corner = scaled(centre_, invWeight) - scaled(halfWindow_, scale);
     const float roll = qde_reduceAngle(rollOffset_ * invWeight + strongest_.roll);
-    const int32_t channel = int32_t(std::ranges::max_element(votes_) - votes_.begin());
+    const int32_t channel =
+        int32_t(std::max_element(votes_.begin(), votes_.end()) - votes_.begin());
     return {{corner.x, corner.y, scale},
             activity_,
             tilt_ * invWeight,

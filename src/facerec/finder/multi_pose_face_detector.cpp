@@ -56,8 +56,9 @@ void qfr_MultiPoseFaceDetector::mergePoses(qde_DetInfoArr& detections) const {
   qde_DetInfoArr kept;
   for (const int32_t index : detections.sortByAct(kbs_DESCENDING)) {
     const qde_DetInfo& face = detections[index];
-    qde_DetInfo* rival = std::ranges::find_if(
-        kept, [&](const qde_DetInfo& stronger) { return overlap(face.uls, stronger.uls); });
+    qde_DetInfo* rival = std::find_if(kept.begin(), kept.end(), [&](const qde_DetInfo& stronger) {
+      return overlap(face.uls, stronger.uls);
+    });
     if (rival == kept.end())
       kept.append(face);
     else if (frontalTakeOver && rival->pan != 0 && face.pan == 0 && face.act > 0)

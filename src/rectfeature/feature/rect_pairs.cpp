@@ -80,8 +80,9 @@ void krf_RectPairFeature::place(int32_t rowLength, CornersOf cornersOf, AreaOf a
   }
   const auto placed = [&](const Rect& stored) {
     krf_PlacedRect rect = {{}, areaOf(stored).areaReciprocal()};
-    std::ranges::transform(cornersOf(stored).offsets(rowLength), rect.corners,
-                           [&](int64_t offset) { return int32_t(offset - out.smallestOffset); });
+    const auto offsets = cornersOf(stored).offsets(rowLength);
+    std::transform(offsets.begin(), offsets.end(), rect.corners,
+                   [&](int64_t offset) { return int32_t(offset - out.smallestOffset); });
     return rect;
   };
   out.pairs.setSize(pairCount());

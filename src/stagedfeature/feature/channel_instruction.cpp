@@ -1,6 +1,8 @@
 #include "stagedfeature/feature/channel_instruction.h"
 
-#include <charconv>
+#include <clocale>
+#include <cstdlib>
+#include <string>
 #include <string_view>
 
 #include "kernel/basic/int_utils.h"
@@ -14,16 +16,18 @@ bool accept(std::string_view& item, std::string_view keyword) {
   return true;
 }
 
-// The number that the text begins with, or 0, whatever the application's locale.
-template <class Number>
-Number leadingNumber(std::string_view text) {
-  accept(text, "+");
-  Number number = 0;
-  std::from_chars(text.data(), text.data() + text.size(), number);
-  return number;
+// Both give the number that the text begins with, or 0.
+int32_t leadingInteger(std::string_view text) {
+  return kbs_saturate(int64_t(std::strtoll(std::string(text).c_str(), nullptr, 10)));
 }
 
-int32_t leadingInteger(std::string_view text) { return kbs_saturate(leadingNumber<int64_t>(text)); }
+// Models have a decimal point, whatever the application's locale has.
+double leadingFraction(std::string_view text) {
+  std::string number(text.substr(0, text.find(',')));
+  if (const size_t point = number.find('.'); point != std::string::npos)
+    number.replace(point, 1, std::localeconv()->decimal_point);
+  return std::strtod(number.c_str(), nullptr);
+}
 
 void setAngle(qlf_Feature& feature, float qsf_PoseSpecs::*angle, std::string_view value) {
   qlf_Specs specs = feature.specs();
@@ -37,7 +41,7 @@ void applyItem(qlf_Feature& feature, std::string_view item) {
   else if (item == "mirrorver")
     feature.mirror(90);
   else if (accept(item, "roll"))
-    feature.rotate(float(leadingNumber<double>(item)));
+    feature.rotate(float(leadingFraction(item)));
   else if (accept(item, "activestages=all"))
     feature.activateAllStages();
   else if (accept(item, "activestages="))

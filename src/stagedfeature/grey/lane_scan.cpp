@@ -26,9 +26,11 @@ void qlf_LaneScan::setChannels(const qlf_ScanChannels& channels) {
   for (int32_t i = 0; i < pre_.size(); ++i) pre_[i].assign((*channels.pre)[i]);
   main_.setSize(channels.main->size());
   for (int32_t i = 0; i < main_.size(); ++i) main_[i].cascade.assign((*channels.main)[i]);
-  suitsChannels_ = channels.twoStage()
-                       ? std::ranges::all_of(pre_, &qlf_RectLanes::usable)
-                       : std::ranges::all_of(main_, &qlf_RectLanes::usable, &MainChannel::cascade);
+  suitsChannels_ =
+      channels.twoStage()
+          ? std::all_of(pre_.begin(), pre_.end(), [](auto& pre) { return pre.usable(); })
+          : std::all_of(main_.begin(), main_.end(),
+                        [](auto& main) { return main.cascade.usable(); });
 }
 
 int32_t qlf_LaneScan::rowsRead(const qlf_ScanGrid& grid, int32_t patchHeight) const {
@@ -93,7 +95,7 @@ void qlf_LaneScan::runPreChannels(const qlf_ScanGrid& grid) {
     pre_[channel].thin(band_, survivors_);
     survivors_.forEach([&](int32_t window) { preHits_.append({window, channel}); });
   }
-  std::ranges::sort(preHits_);
+  std::sort(preHits_.begin(), preHits_.end());
 }
 
 void qlf_LaneScan::requestAroundPreHits(const qlf_ScanGrid& grid) {

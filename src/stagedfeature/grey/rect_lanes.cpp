@@ -44,8 +44,8 @@ Stage layOut(std::span<const qlf_CompactRectData> records, float threshold) {
     if (record.singleStep) stage.baseSum += uint32_t(record.activation(0));
     stage.records.append(record);
   }
-  std::ranges::stable_sort(stage.records, {}, [](const Record& record) {
-    return std::pair(record.singleStep, record.type);
+  std::stable_sort(stage.records.begin(), stage.records.end(), [](auto& a, auto& b) {
+    return std::pair(a.singleStep, a.type) < std::pair(b.singleStep, b.type);
   });
   return stage;
 }

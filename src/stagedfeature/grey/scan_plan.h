@@ -39,7 +39,8 @@ struct qlf_ScanGrid {
   krt_TmplArr<kts_IntRect> exclusions;  // grid points that the pre channels leave out
 
   bool excludes(int32_t x, int32_t y) const {
-    return std::ranges::any_of(exclusions, [=](auto& rect) { return rect.inside(x, y); });
+    return std::any_of(exclusions.begin(), exclusions.end(),
+                       [=](auto& rect) { return rect.inside(x, y); });
   }
 
   template <class Visit>

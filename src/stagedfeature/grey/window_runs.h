@@ -22,7 +22,7 @@ class qlf_WindowRuns {
   }
   void assign(const qlf_WindowRuns& other) {
     reset(other.lanes_, other.size_);
-    std::ranges::copy(other.runs(), runs_.data());
+    std::copy_n(other.runs().data(), other.runs().size(), runs_.data());
     size_ = other.size_;
     reached_ = other.reached_;
   }
