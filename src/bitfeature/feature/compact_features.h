@@ -11,10 +11,10 @@ class qbf_CompactFeature : public qbf_PatternFeature {
 
   // Column `index`, counted from the offset, with the row at the offset in bit 0.
   template <class Word>
-  Word shiftedColumn(qbf_Columns<Word> columns, int32_t index) const;
+  KRT_INLINE Word shiftedColumn(qbf_Columns<Word> columns, int32_t index) const;
   // The 32 blocks of 4 x 4 bits in the 16 columns from `first` on.
   template <class Word>
-  Word blocksOfFour(qbf_Columns<Word> columns, int32_t first) const;
+  KRT_INLINE Word blocksOfFour(qbf_Columns<Word> columns, int32_t first) const;
 
  private:
   int16_t xOffset_ = 0;
@@ -26,7 +26,7 @@ class qbf_L01Cpt4x4Ftr : public qbf_LaneFeature<qbf_L01Cpt4x4Ftr, qbf_CompactFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };
 
 // Data for every 16 columns: pattern, four planes.
@@ -34,7 +34,7 @@ class qbf_L04Cpt4x4Ftr : public qbf_LaneFeature<qbf_L04Cpt4x4Ftr, qbf_CompactFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };
 
 // Data, once for the whole window: pattern, four planes.
@@ -42,5 +42,5 @@ class qbf_L04Cpt6x6Ftr : public qbf_LaneFeature<qbf_L04Cpt6x6Ftr, qbf_CompactFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };

@@ -18,7 +18,7 @@ class qbf_L04Dns2x2Ftr : public qbf_LaneFeature<qbf_L04Dns2x2Ftr, qbf_DenseFeatu
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  private:
   float weightShift_ = 0;  // what each such block adds beside its weight
@@ -29,7 +29,7 @@ class qbf_I04Dns2x2Ftr : public qbf_LaneFeature<qbf_I04Dns2x2Ftr, qbf_DenseFeatu
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  private:
   kbs_ShortArr table_;
@@ -40,7 +40,7 @@ class qbf_L01Dns2x4Ftr : public qbf_LaneFeature<qbf_L01Dns2x4Ftr, qbf_DenseFeatu
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };
 
 // Looks the matching blocks up. Data for each step: eight patterns, the offsets.
@@ -48,7 +48,7 @@ class qbf_I04Dns2x4Ftr : public qbf_LaneFeature<qbf_I04Dns2x4Ftr, qbf_DenseFeatu
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  private:
   kbs_ShortArr table_;
@@ -60,7 +60,7 @@ template <int32_t blockWidth, int32_t blockHeight, int32_t planeCount>
 class qbf_PlaneDenseFeature : public qbf_DenseFeature {
  public:
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  protected:
   void singleLayerFields(kbs_FieldIo& io);

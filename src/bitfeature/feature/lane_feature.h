@@ -1,11 +1,13 @@
 // A feature that states its arithmetic once, for one window and for a vector of windows:
 //
-//   template <class Word> auto score(qbf_Columns<Word> columns) const;  // a float for each lane
+//   template <class Word> KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 //
-// Its source defines that as KRT_INLINE and ends with QBF_FEATURE_CLASS (lane_feature_class.h).
+// That returns a float for each lane. The feature's source defines it and ends with
+// QBF_FEATURE_CLASS (lane_feature_class.h).
 #pragma once
 
 #include "bitfeature/feature/feature.h"
+#include "kernel/runtime/wide.h"
 
 template <class Word>
 class qbf_Columns;

@@ -11,7 +11,7 @@ template <qbf_Pooling pooling>
 class qbf_PooledFeature : public qbf_PatternFeature {
  public:
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  protected:
   void pooledFields(kbs_FieldIo& io);

@@ -12,7 +12,7 @@ class qbf_CoverFeature : public qbf_LaneFeature<qbf_CoverFeature, qbf_SizedFeatu
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  private:
   kbs_IntArr patterns_;                // one for each prototype and column
@@ -25,7 +25,7 @@ class qbf_FullFeature : public qbf_LaneFeature<qbf_FullFeature, qbf_SizedFeature
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  private:
   kbs_IntArr masksAndPatterns_;  // a pair for each prototype and column
@@ -39,7 +39,7 @@ class qbf_LooseFeature : public qbf_SizedFeature {
  public:
   int32_t columnsRead() const final { return columnsRead_; }
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  protected:
   void looseFields(kbs_FieldIo& io);

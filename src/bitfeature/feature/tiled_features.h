@@ -10,7 +10,7 @@ class qbf_L00Tld1x1Ftr : public qbf_LaneFeature<qbf_L00Tld1x1Ftr, qbf_PatternFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };
 
 // The Hamming distance under a mask. Data for each column: pattern, mask.
@@ -18,7 +18,7 @@ class qbf_L01Tld1x1Ftr : public qbf_LaneFeature<qbf_L01Tld1x1Ftr, qbf_PatternFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };
 
 // Counts the matching tiles. Data for each group: a mask, then two patterns and the offsets for
@@ -27,7 +27,7 @@ class qbf_L01Tld2x4Ftr : public qbf_LaneFeature<qbf_L01Tld2x4Ftr, qbf_PatternFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };
 
 // Weighs the matching tiles. Data for each group: the four pairs, four planes.
@@ -35,7 +35,7 @@ class qbf_L04Tld2x4Ftr : public qbf_LaneFeature<qbf_L04Tld2x4Ftr, qbf_PatternFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 };
 
 // Looks the matching tiles up, with 128 table entries for each group. Data: the four pairs.
@@ -43,7 +43,7 @@ class qbf_I04Tld2x4Ftr : public qbf_LaneFeature<qbf_I04Tld2x4Ftr, qbf_PatternFea
  public:
   void fields(kbs_FieldIo& io);
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  private:
   void readSeparateArrays(kbs_FieldIo& io);

@@ -10,7 +10,7 @@ template <int32_t side>
 class qbf_WeightedDenseFeature : public qbf_SizedFeature {
  public:
   template <class Word>
-  auto score(qbf_Columns<Word> columns) const;
+  KRT_INLINE auto score(qbf_Columns<Word> columns) const;
 
  protected:
   void weightedFields(kbs_FieldIo& io);

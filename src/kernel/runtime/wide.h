@@ -1,12 +1,18 @@
-// Vector code has one body, which is compiled once for each level of processor that it names. Each
-// call takes the highest of them that this processor has. All levels give the same bits, since no
-// flag lets the compiler fuse or reorder float operations.
+// Vector (SIMD) code has one body, which is compiled once for each level of processor that it
+// names. Each call takes the highest of them that this processor has. All levels give the same
+// bits, since no flag lets the compiler fuse or reorder float operations.
 //
 //   krt_wide([=] { for (int32_t i = 0; i < n; ++i) sums[i] += row[i]; });  // the compiler's lanes
 //   krt_wide<krt_SSSE3, krt_AVX2>([=]<class L>(L) { scanRow<L>(row, n); });  // L is a krt_Lanes
 //
 // Capture by value, or every store of a byte makes the loop load the captured variables again.
 // Only what is inlined into the body takes part, so mark the functions that it calls KRT_INLINE.
+//
+// A function or lambda that takes or returns a vector by value must be so marked, and on its first
+// declaration: in a class template, clang ignores a mark on the definition alone. Left out of line,
+// it is compiled for the base level and passes vectors of more than 128 bits in other registers
+// than its caller, so lanes are lost without a warning. The preset "clang" enforces this: at -O0 it
+// inlines nothing unmarked, and its tests run at every level that the processor has.
 //
 // What vector types cannot say goes into a small function with intrinsics, in a file of its own and
 // under `#if KRT_X86`. Mark it `KRT_FOR_AVX2 inline` (not KRT_INLINE), let it take and give vectors

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "kernel/basic/number_arrs.h"
+#include "kernel/runtime/wide.h"
 #include "patchfeature/feature/turnable_feature.h"
 
 class kbs_ObjectArr;
@@ -47,7 +48,7 @@ class qpf_CompactRectFeature : public kbs_ObjectImpl<qpf_CompactRectFeature, qpf
   template <class Visit>
   void forEachRect(const Visit& visit);
   template <class L, class Survivors>
-  void stagesInLanes(Survivors& windows, int32_t stride) const;
+  KRT_INLINE void stagesInLanes(Survivors& windows, int32_t stride) const;
   void transform(Transform how) override;  // fatal without data
   void checkModel();
 };

@@ -8,6 +8,7 @@
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/number_arrs.h"
 #include "kernel/basic/scratch.h"
+#include "kernel/runtime/wide.h"
 #include "patchfeature/feature/turnable_feature.h"
 
 class qpf_RectFeature : public kbs_ObjectImpl<qpf_RectFeature, qpf_TurnableFeature> {
@@ -72,9 +73,9 @@ class qpf_RectFeature : public kbs_ObjectImpl<qpf_RectFeature, qpf_TurnableFeatu
   float runningSum(const uint32_t* window, int32_t stride, float factor) const;
   float meanStageMargin(const uint32_t* window, int32_t stride, float factor) const;
   template <class L, class Survivors>
-  void sumInLanes(Survivors& windows) const;
+  KRT_INLINE void sumInLanes(Survivors& windows) const;
   template <class L, class Survivors>
-  void stagesInLanes(Survivors& windows) const;
+  KRT_INLINE void stagesInLanes(Survivors& windows) const;
 
   void transform(Transform how) override;
   void checkModel() const;
