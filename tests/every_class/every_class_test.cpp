@@ -171,7 +171,8 @@ TEST(EveryClass, WorksOnAfterReleasingItsBuffersAndCanBeCleared) {
   inChildren(int(samples().size()), work, [](int i) { return nameOf(samples()[size_t(i)]); });
 }
 
-// A small generator with the same numbers everywhere.
+// A small generator with the same numbers everywhere. Throw it once in a statement: compilers
+// evaluate the arguments of a call in different orders.
 class Dice {
  public:
   explicit Dice(uint64_t seed) : state_(seed * 0x9e3779b97f4a7c15 + 1) {}
@@ -179,7 +180,7 @@ class Dice {
     state_ ^= state_ << 13;
     state_ ^= state_ >> 7;
     state_ ^= state_ << 17;
-    return n == 0 ? 0 : size_t(state_ >> 11) % n;
+    return n == 0 ? 0 : size_t((state_ >> 11) % n);
   }
   template <class T, size_t N>
   const T& oneOf(const T (&choices)[N]) {
@@ -226,7 +227,8 @@ void damageOnce(std::string& bytes, bool text, Dice& dice) {
         static constexpr uint32_t numbers[] = {0,          1,          0xffffffff, 0x7fffffff,
                                                0x80000000, 0x10000000, 0x40000000, 1000000,
                                                0x7fc00000, 0x7f800000, 2,          100};
-        std::memcpy(&bytes[dice.below(bytes.size() - 3)], &dice.oneOf(numbers), 4);
+        const uint32_t number = dice.oneOf(numbers);
+        std::memcpy(&bytes[dice.below(bytes.size() - 3)], &number, 4);
       }
   }
 }

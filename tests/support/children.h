@@ -67,6 +67,7 @@ inline bool survives(const std::function<void()>& work, size_t stackBytes = 8 <<
   return idrel_error_status == 0;
 }
 
+// qemu ignores this limit.
 inline void limitMemory() {
   ::mallopt(M_ARENA_MAX, 1);
   uint64_t pages = 0;
