@@ -21,7 +21,7 @@ kim_ByteImage picture(int32_t width, int32_t height) {
   std::mt19937 random(1);
   for (const int32_t side : {1, 3, 10, 31}) {
     std::vector<uint8_t> blocks(size_t(image.size()));
-    std::ranges::generate(blocks, [&] { return uint8_t(random() % 64); });
+    std::generate(blocks.begin(), blocks.end(), [&] { return uint8_t(random() % 64); });
     for (int32_t y = 0; y < height; ++y)
       for (int32_t x = 0; x < width; ++x)
         image(x, y) += blocks[size_t(y / side * width + x / side)];

@@ -83,5 +83,6 @@ inline void expectRecognition(qfr_FeatureVectorCreator& creator, float leastForS
   EXPECT_GT(correlation(vec, scene.moved(scale).features(creator)), leastForSame);
   for (int other : {1, 3, 7})
     EXPECT_LT(correlation(vec, FaceScene(knownFaces[other]).features(creator)), mostForOthers);
-  EXPECT_TRUE(std::ranges::equal(scene.features(creator), vec));
+  const kts_FloatVec again = scene.features(creator);
+  EXPECT_TRUE(std::equal(again.begin(), again.end(), vec.begin(), vec.end()));
 }

@@ -3,6 +3,7 @@
 
 #include <idrel/face.h>
 
+#include <algorithm>
 #include <cmath>
 #include <vector>
 
@@ -21,6 +22,10 @@ struct FoundFace {
     return float(std::atan2(rightEye.y - leftEye.y, rightEye.x - leftEye.x) * 180 / M_PI);
   }
 };
+
+inline void sortBySize(std::vector<FoundFace>& faces) {
+  std::sort(faces.begin(), faces.end(), [](auto& a, auto& b) { return a.side < b.side; });
+}
 
 inline qmx_DCR recordWith(const kim_ByteImage& picture) {
   qmx_DCR record;

@@ -69,7 +69,7 @@ TEST(BitScanDetector, AnApplicationFindsThePatternAtTwoScalesAndNothingInAFlatPi
   for (qmx_DCR face = finder.out(); face.approved(); face = finder.out())
     leftEyes.push_back({face.nodeXPosition(0), face.nodeYPosition(0)});
   ASSERT_EQ(leftEyes.size(), 2u);
-  std::ranges::sort(leftEyes, {}, &kts_Float2DVec::x);
+  if (leftEyes[0].x > leftEyes[1].x) std::swap(leftEyes[0], leftEyes[1]);
   EXPECT_LT((leftEyes[0] - kts_Float2DVec(17, 79)).norm(), 0.01);
   EXPECT_LT((leftEyes[1] - kts_Float2DVec(92, 36)).norm(), 1.5);
 

@@ -34,7 +34,7 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
   const qmx_DCR record = pictureWith({{-2.5f, 30}, {100, 20, 2.6f}});
   std::vector<FoundFace> faces = findFaces(finder, record);
   ASSERT_EQ(faces.size(), 2u);
-  std::ranges::sort(faces, {}, &FoundFace::side);
+  sortBySize(faces);
   EXPECT_TRUE(liesAt(faces[0].leftEye, 4.5f, 37, 2));
   EXPECT_TRUE(liesAt(faces[1].centre, 131.2f, 51.2f, 5));
 
@@ -52,7 +52,7 @@ TEST(RectFaceFinder, FindsTurnedPatternsAtTheirSteps) {
   finder.execute("set roll", &largestRoll);
   std::vector<FoundFace> faces = findFaces(finder, record);
   ASSERT_EQ(faces.size(), 2u);
-  std::ranges::sort(faces, {}, [](const FoundFace& face) { return face.centre.x; });
+  if (faces[0].centre.x > faces[1].centre.x) std::swap(faces[0], faces[1]);
   EXPECT_TRUE(liesAt(faces[0].centre, 44, 54, 5));
   EXPECT_NEAR(faces[0].eyeLineDegrees(), 30, 0.01);
   EXPECT_TRUE(liesAt(faces[1].centre, 154, 64, 5));

@@ -73,7 +73,10 @@ TEST(SpectralMaps, FollowTheTextbookTransform) {
     fixedPoint.normalize = false;
     const kts_FloatVec raw = fixedPoint.map(patch);
     expectRing(raw, ring, 4 * 256, 150);
-    atEveryVectorLevel([&] { EXPECT_TRUE(std::ranges::equal(fixedPoint.map(patch), raw)); });
+    atEveryVectorLevel([&] {
+      const kts_FloatVec wide = fixedPoint.map(patch);
+      EXPECT_TRUE(std::equal(wide.begin(), wide.end(), raw.begin(), raw.end()));
+    });
   }
 }
 

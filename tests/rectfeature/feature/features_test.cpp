@@ -179,7 +179,7 @@ void expectRowsLikeSingleWindows(const krf_Feature& feature) {
     const int32_t side = int32_t(std::lrint(23 * scale)) + 1;
     const int32_t step = 1 + mode % 4;
     std::vector<int32_t> xs(krf_WindowRow::maxWindows - 17 * size_t(mode));
-    std::ranges::generate(xs, [&, x = 0]() mutable { return x += step; });
+    std::generate(xs.begin(), xs.end(), [&, x = 0]() mutable { return x += step; });
     const kim_IntImage integral = integralOf(noisePicture(xs.back() + side, 2 + side));
 
     std::vector<float> scores(xs.size());

@@ -36,7 +36,7 @@ TEST(RectObjectFinder, FindsThePatternAtTwoScalesAndWithinTheRange) {
   const qmx_DCR record = pictureWith({{20, 30}, {100, 20, 2.6f}});
   std::vector<FoundFace> faces = findFaces(finder, record);
   ASSERT_EQ(faces.size(), 2u);
-  std::ranges::sort(faces, {}, &FoundFace::side);
+  sortBySize(faces);
   EXPECT_TRUE(liesAt(faces[0].centre, 32, 42, 2));
   EXPECT_TRUE(liesAt(faces[0].rightEye, 37, 37, 2));
   EXPECT_NEAR(faces[0].confidence, (0.05 + 1) / 2, 1e-6);

@@ -56,7 +56,7 @@ std::vector<qde_DetInfo> detect(qcf_PrecisionDetector& detector, const kim_Image
   EXPECT_GE(detector.detect(picture, region, all), 1);
   std::vector<qde_DetInfo> faces(all.begin(), all.end());
   std::erase_if(faces, [](const qde_DetInfo& face) { return face.act == -1; });
-  std::ranges::sort(faces, {}, [](const qde_DetInfo& face) { return face.uls.x; });
+  std::sort(faces.begin(), faces.end(), [](auto& a, auto& b) { return a.uls.x < b.uls.x; });
   return faces;
 }
 
@@ -81,7 +81,7 @@ TEST(PrecisionDetector, FindsPlantedPatternsForAnApplication) {
   };
   std::vector<FoundFace> faces = facesIn(coloured(twoPatterns()));
   ASSERT_EQ(faces.size(), 2u);
-  std::ranges::sort(faces, {}, &FoundFace::side);
+  sortBySize(faces);
   EXPECT_TRUE(liesAt(faces[0].leftEye, 25, 35, 1.5f));
   EXPECT_TRUE(liesAt(faces[1].rightEye, 145, 55, 4));
   EXPECT_TRUE(facesIn(coloured(twoPatterns(), flatPicture(200, 130))).empty());

@@ -251,7 +251,8 @@ TEST(AdvancedDetector, FindsTheFacesOfThePhotographs) {
       EXPECT_NEAR(24 * face.uls.z, known.side, 0.06);
       EXPECT_NEAR(0.5 + 0.5 * face.act, known.confidence, 0.0001);
     }
-    EXPECT_EQ(std::ranges::count_if(out, [](auto& face) { return face.act > 0; }), count);
+    EXPECT_EQ(std::count_if(out.begin(), out.end(), [](auto& face) { return face.act > 0; }),
+              count);
   }
 }
 
