@@ -1,4 +1,4 @@
-# 32-bit x86, built with the 64-bit machine's own g++ (Debian's g++-multilib).
+# 32-bit x86, built with the 64-bit machine's own compiler and Debian's g++-multilib.
 set(CMAKE_SYSTEM_NAME Linux)
 set(CMAKE_SYSTEM_PROCESSOR i686)
 
