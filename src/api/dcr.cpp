@@ -1,6 +1,7 @@
 #include <idrel/face.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 #include "cue/maker/template_maker.h"
@@ -136,6 +137,7 @@ void qmx_DCR::setFaceCoordinates(float x0, float y0, float x1, float y1, float x
   kgp_SpatialGraph graph;
   for (const auto& point : points) {
     if (!(point.x <= farthest && point.y <= farthest)) continue;
+    krt_require(std::isfinite(point.x) && std::isfinite(point.y));
     kgp_SpatialNode& node = *graph.appendNode();
     node.id = point.id;
     node.position = {point.x, point.y, 0};

@@ -52,6 +52,8 @@ const kim_ByteImage& greyImage(const kpi_CommonDCR& record) {
 
 int64_t bytesOf(qmx_ImageType type, int32_t width, int32_t height) {
   krt_require(type == qmx_GRAY_BYTE_IMAGE || type == qmx_RGB_BYTE_IMAGE);
+  // A pre-template may name any size.
+  krt_require(width >= 0 && height >= 0 && int64_t(width) * height <= INT32_MAX);
   return int64_t(width) * height * (type == qmx_RGB_BYTE_IMAGE ? 3 : 1);
 }
 

@@ -1,6 +1,7 @@
 // The rotation is fitted in two steps. Least squares give the two rows that map the centred points
 // onto the centred images. Those rows are then made perpendicular and of equal length, and their
-// cross product is the third row.
+// cross product is the third row. Points without area, such as two eyes, show neither tilt nor pan;
+// their two rows are the least-squares similarity of the plane.
 #include "detector/pose_geometry.h"
 
 #include <algorithm>
@@ -9,6 +10,7 @@
 namespace {
 
 constexpr double negligibleSquare = 1e-20;
+constexpr double roundingError = 2e-6;  // of a determinant, relative to the diagonal's product
 
 kts_Float3DVec halfWindow(float scale, int32_t width, int32_t height) {
   return {scale * float(width >> 1), scale * float(height >> 1), 0};
@@ -42,23 +44,53 @@ kts_Float3DMat nearestScaledRotation(kts_Float3DVec a, kts_Float3DVec b) {
   return ofRows(a, b, kts_Float3DVec::cross(a, b)) *= scale;
 }
 
+// The scatter cannot tell this, because the mean of equal floats may be rounded.
+template <class Cluster>
+bool liesInOnePoint(const Cluster& cluster) {
+  return std::all_of(cluster.begin(), cluster.end(), [&](const auto& point) {
+    return point.x == cluster[0].x && point.y == cluster[0].y;
+  });
+}
+
+// True for points on a line and for a plane that is seen edge-on. The measure is the mean of the
+// diagonal, since one of its elements is mere rounding noise for a line along an axis.
+bool hasNoArea(const kts_Float3DMat& scatter) {
+  const double mean = (double(scatter.m00) + scatter.m11) / 2;
+  const double det2D = double(scatter.m00) * scatter.m11 - double(scatter.m01) * scatter.m01;
+  return det2D < roundingError * mean * mean;
+}
+
 bool hasNoDepth(const kts_Float3DMat& scatter) {
   return double(scatter.m00 + scatter.m11) > scatter.m22 * 1e8;
 }
 
-// Any three points lie in one plane. Only rounding errors are then left of the determinant. Points
-// on a line, or in a plane that is seen edge-on, don't count: they have no area in x and y either.
+// Any three points lie in one plane. Only rounding errors are then left of the determinant.
 bool liesInTiltedPlane(const kts_Float3DMat& scatter) {
-  constexpr double roundingError = 2e-6;  // relative to the product of the diagonal
   const double diagonal2D = double(scatter.m00) * scatter.m11;
-  const double det2D = diagonal2D - double(scatter.m01) * scatter.m01;
-  return scatter.det() < roundingError * diagonal2D * scatter.m22 &&
-         det2D > roundingError * diagonal2D;
+  return scatter.det() < roundingError * diagonal2D * scatter.m22;
 }
 
 void dropDepth(kts_Float3DMat& scatter) {
   scatter.m22 = 1;
   scatter.m02 = scatter.m20 = scatter.m12 = scatter.m21 = 0;
+}
+
+kts_Float3DMat fitRows(kts_Float3DMat scatter, kts_Float3DMat correlation) {
+  // Points in one plane would make the scatter matrix singular, so only their x and y are fitted.
+  if (hasNoDepth(scatter)) {
+    dropDepth(scatter);
+  } else if (liesInTiltedPlane(scatter)) {
+    dropDepth(scatter);
+    correlation.m02 = correlation.m12 = 0;
+  }
+  return correlation * scatter.inverse();
+}
+
+kts_Float3DMat fitSimilarity(const kts_Float3DMat& scatter, const kts_Float3DMat& correlation) {
+  const float spread = scatter.m00 + scatter.m11;
+  const float cosine = (correlation.m00 + correlation.m11) / spread;  // both times the scale
+  const float sine = (correlation.m10 - correlation.m01) / spread;
+  return ofRows({cosine, -sine, 0}, {sine, cosine, 0}, {});
 }
 
 }  // namespace
@@ -95,20 +127,15 @@ kts_Float3DAlt qde_fitScaledRotation(const kge_Cluster3D& points, const kge_Clus
   krt_require(points.size() == images.size());
   const kts_Float3DVec pointCentre = points.center();
   const kts_Float3DVec imageCentre(images.center());
+  if (liesInOnePoint(points) || liesInOnePoint(images)) return {imageCentre, kts_Float3DMat()};
   kts_Float3DMat scatter, correlation;
   for (int32_t i = 0; i < points.size(); ++i) {
     const kts_Float3DVec point = points[i] - pointCentre;
     scatter += outerProduct(point, point);
     correlation += outerProduct(kts_Float3DVec(images[i]) - imageCentre, point);
   }
-  // Points in one plane would make the scatter matrix singular, so only their x and y are fitted.
-  if (hasNoDepth(scatter)) {
-    dropDepth(scatter);
-  } else if (liesInTiltedPlane(scatter)) {
-    dropDepth(scatter);
-    correlation.m02 = correlation.m12 = 0;
-  }
-  const kts_Float3DMat fit = correlation * scatter.inverse();
+  const kts_Float3DMat fit =
+      hasNoArea(scatter) ? fitSimilarity(scatter, correlation) : fitRows(scatter, correlation);
   const kts_Float3DMat rotation =
       nearestScaledRotation({fit.m00, fit.m01, fit.m02}, {fit.m10, fit.m11, fit.m12});
   return {imageCentre - rotation.map(pointCentre), rotation};
@@ -120,4 +147,10 @@ kts_Float3DAlt qde_rotationBetweenGraphs(const kgp_SpatialGraph& reference,
   ids.select(ids, ids.indicesGreater(-1));
   return qde_fitScaledRotation(reference.cluster3DOfIndices(reference.indexArrOfIds(ids)),
                                graph.cluster2DOfIndices(graph.indexArrOfIds(ids)));
+}
+
+kts_Float3DAlt qde_requirePose(const kgp_SpatialGraph& reference, const kgp_SpatialGraph& graph) {
+  const kts_Float3DAlt pose = qde_rotationBetweenGraphs(reference, graph);
+  krt_require(pose.mat.det() != 0);
+  return pose;
 }

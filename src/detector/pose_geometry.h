@@ -16,9 +16,11 @@ std::optional<kts_Float3DVec> qde_nodeDifference(const kgp_SpatialGraph& graph, 
 float qde_nodeDistance(const kgp_SpatialGraph& graph, int32_t id1, int32_t id2);
 
 // The scaled rotation and shift after which the points, seen along z, come nearest to their images.
-// Both clusters must have the same size. Too few points give the zero matrix. Points in one plane
-// are taken as flat.
+// Both clusters must have the same size. Points in one plane are taken as flat, and points without
+// area in x and y give only roll and scale. Fewer than two distinct points give the zero matrix.
 kts_Float3DAlt qde_fitScaledRotation(const kge_Cluster3D& points, const kge_Cluster2D& images);
 // The same for the nodes that both graphs have.
 kts_Float3DAlt qde_rotationBetweenGraphs(const kgp_SpatialGraph& reference,
                                          const kgp_SpatialGraph& graph);
+// The same for callers that need a scale: fatal where the nodes give none.
+kts_Float3DAlt qde_requirePose(const kgp_SpatialGraph& reference, const kgp_SpatialGraph& graph);

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <functional>
@@ -200,6 +201,10 @@ TEST(Record, TakesTwoOrThreePointsOfAFace) {
   EXPECT_EQ(graph.nodeCount(), 2);
   EXPECT_EQ(graph.node(1).id, 45);
   EXPECT_FATAL(record.setFaceCoordinates(10, 20, 1e11f, 0, 0, std::nanf("")));
+  record.setFaceCoordinates(10, 20, 50, 20, INFINITY, -INFINITY);
+  EXPECT_EQ(graph.node(1).id, 1);
+  EXPECT_FATAL(record.setFaceCoordinates(-INFINITY, 20, 50, 20, 30, 60));
+  EXPECT_FATAL(record.setFaceCoordinates(10, 20, 50, 20, 30, -INFINITY));
 }
 
 TEST(Record, HandsOutTheTemplate) {

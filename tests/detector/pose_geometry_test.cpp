@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "detector/detector.h"
 #include "detector/pose_estimator.h"
 #include "detector/ref_distance.h"
@@ -73,6 +75,43 @@ TEST(PoseGeometry, FitsThreePointsWithDepthAsIfTheyWereFlat) {
   const kts_FloatVec found = qde_paramsFromScaledRotation(fit.mat, 0);
   for (int32_t i = 0; i < 4; ++i) EXPECT_NEAR(found[i], params[i], 1e-2);
   EXPECT_NEAR(fit.vec.y, 30, 1e-3);
+}
+
+TEST(PoseGeometry, FitsRollAndScaleToPointsWithoutArea) {
+  const std::pair<const char*, std::vector<PlacedNode>> cases[] = {
+      {"eyes", {{0, -15, -14.5f, -3}, {1, 15, -14.5f, -3}}},
+      {"eye and mouth", {{0, -15.1f, -14.5f, -3}, {45, 0.3f, 18.2f, -8.7f}}},
+      {"level line whose mean is rounded", {{0, -15, 0.7f}, {1, 15, 0.7f}, {6, 1, 0.7f}}},
+      {"slanted line", {{0, 0.1f, 0.3f}, {1, 0.7f, 2.1f}, {2, 1.1f, 3.3f}}},
+      {"profile", {{6, 0.1f, -9, -6}, {9, 0.1f, 2, -12}, {45, 0.1f, 12, -5}, {210, 0.1f, 21, -4}}}};
+  for (const auto& [name, nodes] : cases) {
+    for (const float roll : {0.0f, 20.0f, -130.0f}) {
+      SCOPED_TRACE(std::string(name) + ", roll " + std::to_string(roll));
+      kts_FloatVec params = qde_toFloatVec({0, 0, roll});
+      params.append(2);
+      const kgp_SpatialGraph head = makeGraph(nodes);
+      kgp_SpatialGraph seen = head;
+      seen.transform({{70, 30, 0}, qde_scaledRotationFromParams(params, 0)}, head, kgp_ALL_NODES);
+
+      const kts_Float3DAlt fit = qde_rotationBetweenGraphs(head, seen);
+      const kts_FloatVec found = qde_paramsFromScaledRotation(fit.mat, 0);
+      for (int32_t i = 0; i < 4; ++i) EXPECT_NEAR(found[i], params[i], 1e-2);
+      EXPECT_NEAR(fit.vec.x, 70, 1e-3);
+      EXPECT_NEAR(fit.vec.y, 30, 1e-3);
+    }
+  }
+}
+
+// The mean of three equal floats can differ from them, which must not pass for an extent.
+TEST(PoseGeometry, FitsNothingToOnePoint) {
+  const kgp_SpatialGraph spread = makeGraph({{0, 0.1f, 0.2f}, {1, 8.3f, 0.7f}, {2, 4.9f, 6.1f}});
+  for (const float x : {0.0f, 0.7f, 100.1f, 201.7f}) {
+    const kgp_SpatialGraph point = makeGraph({{0, x, x, 1}, {1, x, x, 2}, {2, x, x, 4}});
+    for (const kts_Float3DAlt& fit :
+         {qde_rotationBetweenGraphs(spread, point), qde_rotationBetweenGraphs(point, spread)})
+      EXPECT_EQ(std::hypot(fit.mat.m00, fit.mat.m01, fit.mat.m02), 0) << x;
+  }
+  EXPECT_EQ(qde_rotationBetweenGraphs(spread, makeGraph({{1, 5, 6}})).vec, kts_Float3DVec(5, 6, 0));
 }
 
 TEST(StdGraphMerger, AveragesMatchedNodes) {

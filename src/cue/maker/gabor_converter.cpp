@@ -6,6 +6,7 @@
 #include "featurevector/maps/image_projector.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/require_face.h"
 
 KBS_CLASS(qfr_Converter, qfr_TemplateMaker);
 
@@ -23,6 +24,7 @@ int32_t qfr_Converter::templateId() const {
 
 void qfr_Converter::inProcess() {
   kpi_runOptionalModule(lmRef, record_);
+  kpi_requireFace(record_);
   normaliseFace();
   const kts_FloatVec projected = projectorFeatures();
   work_->jetImage.setImage(work_->face.image, gaborParam);

@@ -17,6 +17,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/object_class.h"
 #include "pipeline/record_image.h"
+#include "pipeline/require_face.h"
 
 KBS_CLASS(qqc_Converter, kpi_Module);
 
@@ -111,13 +112,17 @@ void qqc_Converter::restore(const kpi_CommonDCR& face) {
     record_.getOrCreate(id, item.classId())->copy(item);
   };
   takeOver(kpi_MAIN_BYTE_IMAGE);
-  if (face.findObject(kpi_MAIN_UV_IMAGE)) takeOver(kpi_MAIN_UV_IMAGE);
+  if (face.findObject(kpi_MAIN_UV_IMAGE))
+    takeOver(kpi_MAIN_UV_IMAGE);
+  else
+    record_.items().remove(kpi_MAIN_UV_IMAGE);
   takeOver(kpi_MAIN_SPATIAL_GRAPH);
   record_.items().remove(kpi_MAIN_VISUAL_CUE);
   record_.items().remove(kpi_PRE_CUE);
 }
 
 void qqc_Converter::makePreCue(const kpi_CommonDCR& face) {
+  kpi_requireFace(face);
   record_.items().remove(kpi_MAIN_VISUAL_CUE);
   const auto& creator = preCueCreator.as<kvc_PreCueCreator>();
   const krt_TmplPtr<kim_Image> picture = kpi_recordImage(face.items(), true);
@@ -127,6 +132,7 @@ void qqc_Converter::makePreCue(const kpi_CommonDCR& face) {
 }
 
 void qqc_Converter::makeTemplate(const kpi_CommonDCR& face) {
+  kpi_requireFace(face);
   const auto& picture = face.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   kts_FloatVec features;
   const float confidence = featureVectorCreatorRef.as<qfr_FeatureVectorCreator>().create(

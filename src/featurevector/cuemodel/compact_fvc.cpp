@@ -62,7 +62,7 @@ void qfv_CompactFvc::cutOutFace(const kim_ByteImage& picture, kgp_SpatialGraph l
                                 const qfv_CueModel& sites) {
   qfv_PosedFace& face = work_->face;
   face.setModel(refGraph.as<kgp_SpatialGraph>(), eyeDistance);
-  const kts_Float3DAlt pose = qde_rotationBetweenGraphs(face.model, landmarks);
+  const kts_Float3DAlt pose = qde_requirePose(face.model, landmarks);
   const float area = pose.mat.m00 * pose.mat.m11 - pose.mat.m01 * pose.mat.m10;
   const float scale = std::sqrt(std::max(area, 0.01f));
   kts_IntRect section = kernelRectangle(sites, pose, scale);

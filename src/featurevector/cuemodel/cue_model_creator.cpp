@@ -52,7 +52,7 @@ void qfv_PosedFace::setModel(const kgp_SpatialGraph& reference, float eyeDistanc
 }
 
 void qfv_PosedFace::fitModel(const kgp_SpatialGraph& landmarks) {
-  pose = qde_rotationBetweenGraphs(model, landmarks);
+  pose = qde_requirePose(model, landmarks);
   model.transform(pose, model, kgp_ALL_NODES);
   kgp_initRbfMap2D(model, landmarks, warp, kts_RIGID_MIRROR, kge_RBF_LINEAR);
 }
@@ -78,7 +78,7 @@ void qfv_MirroredSitesFvc::normalisePose(const kim_ByteImage& picture,
                                          const qfv_CueModel& sites) {
   qfv_PosedFace& face = work_->face;
   face.setModel(refGraph.as<kgp_SpatialGraph>(), eyeDistance);
-  const kts_Float3DMat rotation = tiltAndPan(qde_rotationBetweenGraphs(face.model, landmarks).mat);
+  const kts_Float3DMat rotation = tiltAndPan(qde_requirePose(face.model, landmarks).mat);
   kgp_SpatialGraph frame = face.model;
   kgp_SpatialGraph siteGraph = qfv_cueGraph(sites);
   frame.transformAroundCenter(rotation, {}, frame, kgp_ALL_NODES);

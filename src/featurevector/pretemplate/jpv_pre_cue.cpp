@@ -1,5 +1,7 @@
 #include "featurevector/pretemplate/jpv_pre_cue.h"
 
+#include <cmath>
+
 #include "featurevector/pretemplate/face_crop.h"
 #include "featurevector/pretemplate/graph_record.h"
 #include "featurevector/pretemplate/jpv_coder.h"
@@ -14,6 +16,11 @@ KBS_CLASS(qpt_JpvPreCue, kvc_PreCue);
 static constexpr int64_t maxPixelsPerByte = 256;
 static constexpr int64_t harmlessPixels = 1 << 20;
 
+// Both sides were rounded from one length, so each may be off by a pixel of its own.
+static bool isScaledSide(int32_t chromaSide, int32_t greySide, double scale) {
+  return std::fabs(chromaSide - greySide * scale) <= 1 + scale;
+}
+
 void qpt_JpvPreCue::computeBinarySize() {
   ksm_MemOutStream blob(ksm_BINARY);
   write(blob);
@@ -22,17 +29,26 @@ void qpt_JpvPreCue::computeBinarySize() {
 
 void qpt_JpvPreCue::graph(kgp_SpatialGraph& out) const { out = qpt_decodeGraph(graphData); }
 
-void qpt_JpvPreCue::image(kim_ByteImage& out) const { qpt_Jpv(yParam).decodeImage(yData, out); }
+void qpt_JpvPreCue::image(kim_ByteImage& out) const {
+  qpt_Jpv(yParam).decodeImage(yData, out);
+  krt_require(out.width() == cropWidth && out.height() == cropHeight);
+}
 
 void qpt_JpvPreCue::uvImage(kim_UVByteImage& out) const {
   krt_require(std::isfinite(uvScale) && uvScale > 0);
   for (const int32_t side : {cropWidth, cropHeight})
     krt_require(side >= 0 && side <= qpt_MAX_CROP_SIDE);
   const qpt_Jpv coder(uvParam);
-  if (uvScale == 1) return coder.decodeChroma(uvData, out);
+  if (uvScale == 1) {
+    coder.decodeChroma(uvData, out);
+    krt_require(out.width() == cropWidth && out.height() == cropHeight);
+    return;
+  }
 
   kim_UVByteImage coded;
   coder.decodeChroma(uvData, coded);
+  krt_require(isScaledSide(coded.width(), cropWidth, uvScale) &&
+              isScaledSide(coded.height(), cropHeight, uvScale));
   // A small blob must not get gigabytes by naming a size that it doesn't have.
   krt_require(int64_t(cropWidth) * cropHeight <= harmlessPixels + maxPixelsPerByte * yData.size());
   const kts_Float2DAlt toFullSize({0, 0}, kts_Float2DMat::diagonal(1 / uvScale));

@@ -1,5 +1,6 @@
 // The compact pre-template: picture, colour and landmarks of a face, each of them coded. They are
-// decoded whenever they are asked for, and only then is damage inside them fatal.
+// decoded whenever they are asked for, and only then is damage inside them fatal. A picture of
+// another size than cropWidth x cropHeight counts as damage.
 #pragma once
 
 #include "cue/pre_cue.h"

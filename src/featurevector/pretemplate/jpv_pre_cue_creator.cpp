@@ -53,7 +53,7 @@ kgp_SpatialGraph qpt_JpvPreCueCreator::centredReference() const {
 }
 
 qpt_FaceCrop qpt_JpvPreCueCreator::cropOf(const kgp_SpatialGraph& graph) const {
-  kts_Float3DAlt face = qde_rotationBetweenGraphs(centredReference(), graph);
+  kts_Float3DAlt face = qde_requirePose(centredReference(), graph);
   const auto scale = float(std::cbrt(double(face.mat.det())));
   if (!upright)
     return qpt_FaceCrop::around(face.vec, scale, qpt_rolledSize(face.mat, refWidth, refHeight));

@@ -96,7 +96,7 @@ void qpt_SclPreCueCreator::fill(const kim_Image& image, const kgp_SpatialGraph& 
   const float unitsPerPixel = eyeDistance / refDistance;
   kts_Float3DVec offset = refCenter;
   offset *= unitsPerPixel;
-  const kts_Float3DAlt pose = qde_rotationBetweenGraphs(reference, graph);
+  const kts_Float3DAlt pose = qde_requirePose(reference, graph);
   const Face face = {pose.map(reference.center(kgp_ALL_NODES) + offset),
                      float(unitsPerPixel * std::cbrt(double(pose.mat.det()))),
                      qpt_rolledSize(pose.mat, refWidth, refHeight)};

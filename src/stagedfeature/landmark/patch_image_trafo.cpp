@@ -127,7 +127,7 @@ qlf_PatchImageTrafo::Layout qlf_PatchImageTrafo::layOut(const kgp_SpatialGraph& 
   layout.reference = centredReference();
   layout.centre = kts_Float2DVec(0.5f * float(layout.width), 0.5f * float(layout.height)) + offset;
   if (depthFit) {
-    const kts_Float3DMat fit = qde_rotationBetweenGraphs(layout.reference, face).mat;
+    const kts_Float3DMat fit = qde_requirePose(layout.reference, face).mat;
     layout.faceScale = float(kts_Float3DVec(fit.m00, fit.m01, fit.m02).norm());
     layout.depthTurn = depthRotation(fit, layout.faceScale);
   } else {

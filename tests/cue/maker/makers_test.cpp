@@ -17,9 +17,12 @@
 #include "cue/score_table.h"
 #include "featurevector/maps/elementary_maps.h"
 #include "featurevector/maps/image_projector.h"
+#include "gabor/on_demand_jet_image.h"
 #include "kernel/basic/object_list.h"
+#include "pipeline/visual_cue_converter.h"
 #include "rectfeature/feature/feature.h"
 #include "support/expect_fatal.h"
+#include "support/face_record.h"
 #include "support/make_vec.h"
 #include "support/pictures.h"
 #include "tensor/compact_vec.h"
@@ -229,6 +232,40 @@ TEST(FaceGate, RemovesTheTemplateOfDoubtfulAndSmallFaces) {
       EXPECT_EQ(record.findObject(kpi_MAIN_VISUAL_CUE) != nullptr, c.admitted);
       EXPECT_TRUE(record.approved());
     }
+  }
+}
+
+TEST(FaceGate, RefusesEyesInOnePointBeforeTheyAreFatal) {
+  qfh_BitImgConverter bitImg = bitImgMaker(32);
+  qfh_Converter highRes = highResMaker(32);
+  bitImg.gate.minEyeDistance = highRes.gate.minEyeDistance = 10;
+  const kpi_CommonDCR record = recordOf(noisePicture(80, 80), makeGraph({{0, 9, 9}, {1, 9, 9}}));
+  EXPECT_FALSE(bitImg.in(record).out().findObject(kpi_MAIN_VISUAL_CUE));
+  EXPECT_FALSE(highRes.in(record).out().findObject(kpi_MAIN_VISUAL_CUE));
+}
+
+TEST(TemplateMakers, AreFatalWhereEverybodyWouldLookTheSame) {
+  qqc_Converter preTemplateMaker = quantisedMaker();
+  preTemplateMaker.execute("set pretemplate mode", "out");
+  kpi_VisualCueCnv jetMaker;
+  kgc_APhSpcTrf trafo;
+  trafo.bank = gaborMaker().gaborParam;
+  jetMaker.trafoRef.setClone(trafo);
+  const std::vector<PlacedNode> face = {{0, 16, 20}, {1, 48, 20}, {45, 32, 54}};
+  const std::vector<PlacedNode> noFaces[] = {{{0, 20, 20}, {45, 20, 20}},
+                                             {{0, 20, 20}, {1, 20, 20}, {45, 32, 54}},
+                                             {{0, NAN, 20}, {1, 48, 20}, {45, 32, 54}}};
+  for (const kbs_ObjectRef& held :
+       {kbs_ObjectRef(advancedMaker()), kbs_ObjectRef(quantisedMaker()),
+        kbs_ObjectRef(preTemplateMaker), kbs_ObjectRef(gaborMaker()), kbs_ObjectRef(patchMaker()),
+        kbs_ObjectRef(highResMaker(32)), kbs_ObjectRef(bitImgMaker(32)), kbs_ObjectRef(jetMaker)}) {
+    SCOPED_TRACE(held.object->classId().name);
+    const auto run = [&](int32_t height, const std::vector<PlacedNode>& landmarks) {
+      held.as<kpi_Module>().in(recordOf(noisePicture(80, height), makeGraph(landmarks)));
+    };
+    run(80, face);
+    EXPECT_FATAL(run(0, face));
+    for (const auto& landmarks : noFaces) EXPECT_FATAL(run(80, landmarks));
   }
 }
 

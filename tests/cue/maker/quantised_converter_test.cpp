@@ -6,6 +6,7 @@
 #include "featurevector/pretemplate/jpv_pre_cue_creator.h"
 #include "featurevector/pretemplate/scl_pre_cue_creator.h"
 #include "support/expect_fatal.h"
+#include "support/templates.h"
 
 namespace {
 
@@ -94,6 +95,34 @@ TEST(QuantisedConverter, RestoresColours) {
   maker.preCueCreator.setClone(creator);
   const kpi_CommonDCR stored = onlyPreTemplateOf(runIn("out", maker, colour.dcr()));
   EXPECT_EQ(itemsOf(runIn("restore", maker, stored)), "picture colours landmarks ");
+}
+
+TEST(QuantisedConverter, RestoresAGreyFaceWithoutTheColoursOfAnOlderPicture) {
+  qqc_Converter maker = quantisedMaker();
+  qmx_DCR record(onlyPreTemplateOf(runIn("out", maker, faceRecord())));
+  const std::vector<uint8_t> pixels(30 * 30 * 3, 90);
+  record.putImage(pixels.data(), 30, 30, qmx_RGB_BYTE_IMAGE);
+  EXPECT_EQ(itemsOf(runIn("restore", maker, record.dcr())), "picture landmarks ");
+}
+
+TEST(QuantisedConverter, KeepsTheFaceThatTheShippedModelsFind) {
+  const auto run = [](const char* model, const qmx_DCR& record) {
+    qmx_GeneralModule module;
+    module.read(modelPath(model).c_str());
+    return (record >> module).out();
+  };
+  qmx_DCR picture;
+  picture.readGrayByteImage(photographPath("astronaut.pgm").c_str());
+  const qmx_DCR face = run("find_eyes.txt", run("find_faces.txt", picture));
+  const Template direct = templateIn(run("make_template.txt", face));
+
+  qqc_Converter maker = quantisedMaker();
+  qmx_DCR restored(runIn("restore", maker, onlyPreTemplateOf(runIn("out", maker, face.dcr()))));
+  restored.imageID(1);
+  const Template later = templateIn(run("make_template.txt", restored));
+  qmx_Relator relator;
+  relator.read(modelPath("compare_faces.txt").c_str());
+  EXPECT_GT(relator.compare(direct.data(), later.data()), 0.999f);
 }
 
 TEST(QuantisedConverter, RefinesOnlyThePreTemplatesOfOtherMakers) {

@@ -222,6 +222,24 @@ TEST(CueModelCreators, RefuseModelsThatGiveNoFeatures) {
   EXPECT_FATAL(scene.features(eyeless));
 }
 
+TEST(CueModelCreators, NeedTwoLandmarks) {
+  const auto check = [](auto creator) {
+    FaceScene scene(knownFaces[0]);
+    scene.landmarks = referenceFace();
+    scene.landmarks.translate2D({224, 102}, kgp_ALL_NODES);
+    const kts_FloatVec fromAll = scene.features(creator);
+    scene.landmarks.node(2).id = scene.landmarks.node(3).id = -1;
+    EXPECT_GT(correlation(scene.features(creator), fromAll), 0.99f);
+    scene.landmarks.node(1).id = -1;
+    EXPECT_FATAL(scene.features(creator));
+  };
+  check(onHalfFace<qfv_AdvancedFvc>());
+  check(onHalfFace<qfv_PatchFvc>());
+  auto compact = onHalfFace<qfv_CompactFvc>();
+  compact.weightInfluence = 0;
+  check(compact);
+}
+
 TEST(CueModelCreators, SurviveAFaceOutsideThePicture) {
   FaceScene scene(knownFaces[7]);
   scene.landmarks.translate2D({-5000, 0}, kgp_ALL_NODES);

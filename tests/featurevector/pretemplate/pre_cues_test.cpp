@@ -1,4 +1,5 @@
 #include "detector/rotation.h"
+#include "featurevector/pretemplate/jpv_coder.h"
 #include "featurevector/pretemplate/jpv_pre_cue.h"
 #include "featurevector/pretemplate/jpv_pre_cue_creator.h"
 #include "featurevector/pretemplate/scl_pre_cue.h"
@@ -125,11 +126,57 @@ TEST(JpvPreCue, CodesColourAtItsOwnScale) {
   EXPECT_NEAR(chroma(int32_t(eyeInCrop.x), int32_t(eyeInCrop.y)).u, eye.x / 2, 4);
   EXPECT_NEAR(chroma(int32_t(eyeInCrop.x), int32_t(eyeInCrop.y)).v, eye.y / 4, 4);
 
-  cue.cropWidth = cue.cropHeight = 30000;
+  cue.cropWidth = 25000;
+  cue.cropHeight = 30000;
+  cue.uvScale = 0.004f;  // fits the coded chroma
   EXPECT_FATAL(cue.uvImage(chroma));
   creator.allowColor = false;
   creator.fill(colour, face(60), 0, cue);
   EXPECT_FALSE(cue.hasColor());
+}
+
+TEST(JpvPreCue, IsFatalWhenItsPicturesHaveAnotherSizeThanItSays) {
+  const struct {
+    int32_t width, height, chromaWidth, chromaHeight;
+    float uvScale;
+    bool honest;
+  } cases[] = {
+      {21, 20, 0, 0, 1, true},      {500, 500, 0, 0, 1, false},    {21, 19, 0, 0, 1, false},
+      {20, 21, 0, 0, 1, false},     {21, 20, 21, 20, 1, true},     {21, 20, 20, 20, 1, false},
+      {21, 20, 21, 40, 1, false},   {21, 20, 10, 10, 0.5f, true},  {21, 20, 11, 10, 0.5f, true},
+      {21, 20, 3, 10, 0.5f, false}, {21, 20, 10, 20, 0.5f, false}, {21, 20, 86, 78, 4, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    qpt_JpvPreCue cue;
+    cue.cropWidth = c.width;
+    cue.cropHeight = c.height;
+    cue.uvScale = c.uvScale;
+    qpt_Jpv().encodeImage(kim_ByteImage(21, 20), cue.yData);
+    if (c.chromaWidth > 0)
+      qpt_Jpv().encodeChroma(kim_UVByteImage(c.chromaWidth, c.chromaHeight), cue.uvData);
+    const std::string blob = written(cue, ksm_BINARY);
+    qmx_DCR record;
+    record.putPreTemplate(blob.data(), unsigned(blob.size()));
+
+    const qmx_ImageType type = cue.hasColor() ? qmx_RGB_BYTE_IMAGE : qmx_GRAY_BYTE_IMAGE;
+    std::vector<uint8_t> pixels(size_t(record.imageSize(type, nullptr, nullptr)));
+    const auto getImage = [&] {
+      record.getImage(type, nullptr, nullptr, pixels.data(), int(pixels.size()));
+    };
+    if (c.honest)
+      getImage();
+    else
+      EXPECT_FATAL(getImage());
+  }
+}
+
+TEST(JpvPreCue, ASizeThatNoPictureHasIsNotHandedOut) {
+  for (const int32_t side : {-20, INT32_MAX}) {
+    qmx_DCR record;
+    auto& cue = record.dcr().make<qpt_JpvPreCue>(kpi_PRE_CUE);
+    cue.cropWidth = cue.cropHeight = side;
+    EXPECT_FATAL(record.imageSize(qmx_RGB_BYTE_IMAGE, nullptr, nullptr));
+  }
 }
 
 TEST(JpvPreCue, StepsFollowTheContrast) {
@@ -186,6 +233,33 @@ TEST(SclPreCue, IsCutToThePicture) {
     EXPECT_EQ(half.as<kvc_PreCue>().width(), threshold == 2 ? 31 : 93);
     landmarks.translateAll({2000, 0, 0});
     EXPECT_EQ(imageOf(sclCreator(threshold).create(astronaut(), landmarks, 0)).size(), 0);
+  }
+}
+
+TEST(PreCueCreators, CutTheSameFaceFromAnyTwoLandmarksButNoneFromOne) {
+  const kgp_SpatialGraph all = face(74, 15);
+  const auto only = [&](std::initializer_list<int32_t> ids) {
+    kgp_SpatialGraph graph;
+    for (const int32_t id : ids) {
+      kgp_SpatialNode& node = *graph.appendNode();
+      node.id = id;
+      node.position = all.node(all.indexOfId(id)).position;
+    }
+    return graph;
+  };
+  qpt_JpvPreCueCreator upright = jpvCreator();
+  upright.upright = true;
+  for (const kbs_ObjectRef& held :
+       {kbs_ObjectRef(jpvCreator()), kbs_ObjectRef(upright), kbs_ObjectRef(sclCreator(0)),
+        kbs_ObjectRef(sclCreator(2)), kbs_ObjectRef(sclCreator(9))}) {
+    const auto& creator = held.as<kvc_PreCueCreator>();
+    const kim_ByteImage wanted = imageOf(creator.create(astronaut(), all, 0));
+    for (const kgp_SpatialGraph& two : {only({0, 1}), only({0, 45})}) {
+      const kim_ByteImage crop = imageOf(creator.create(astronaut(), two, 0));
+      ASSERT_EQ(std::pair(crop.width(), crop.height()), std::pair(wanted.width(), wanted.height()));
+      EXPECT_LT(rmsError(crop, wanted), 2);
+    }
+    EXPECT_FATAL(creator.create(astronaut(), only({0}), 0));
   }
 }
 

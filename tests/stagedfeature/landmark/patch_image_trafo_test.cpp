@@ -57,6 +57,15 @@ TEST(PatchImageTrafo, PutsTheLandmarksOnTheirPlacesInThePatch) {
   }
 }
 
+TEST(PatchImageTrafo, TheDepthFitTakesTwoLandmarksForAFrontalFace) {
+  qlf_PatchImageTrafo trafo = trafoFor(false);
+  kim_ByteImage patch;
+  kgp_SpatialGraph moved;
+  trafo.transform(flatPicture(99, 99), graphOf({{20, 30}, {60, 60}}), patch, &moved);
+  EXPECT_LT(largestDistance(moved, graphOf({{9, 16}, {33, 16}})), 0.05f);
+  EXPECT_FATAL(trafo.transform(flatPicture(99, 99), graphOf({{20, 30}}), patch));
+}
+
 TEST(PatchImageTrafo, MirrorsAFaceWithANegativePan) {
   qlf_PatchImageTrafo trafo = trafoFor(false);
   trafo.depthFit = false;
