@@ -10,6 +10,7 @@
 #include "cue/make_cues.h"
 #include "cue/relate_mem.h"
 #include "support/expect_fatal.h"
+#include "support/model_text.h"
 #include "support/stream_forms.h"
 #include "support/test_files.h"
 #include "support/vector_levels.h"
@@ -240,6 +241,17 @@ TEST(SearchEngine, FindsTheBestOfAGallery) {
   copy.assign(gallery.pointers.data(), 5, LoadedRelator());
   EXPECT_EQ(copy.search(gallery[4], 1, ids, scores), 1);
   EXPECT_EQ(ids[0], 4);
+
+  // Both forms of the model can come from memory. Half of one is fatal.
+  const std::string text = readFile(modelFile("search_faces.txt"));
+  for (const std::string& model : {text, written(objectFrom(text), ksm_BINARY)}) {
+    qmx_SearchEngine fromMemory;
+    EXPECT_FATAL(fromMemory.read(model.data(), unsigned(model.size() / 2)));
+    fromMemory.read(model.data(), unsigned(model.size()));
+    fromMemory.assign(gallery.pointers.data(), 4, LoadedRelator());
+    EXPECT_EQ(fromMemory.search(gallery[4], 1, ids, scores), 1);
+    EXPECT_EQ(ids[0], 2);
+  }
 }
 
 TEST(SearchEngine, RefusesDamageAndMissingParts) {

@@ -98,6 +98,39 @@ TEST(CueImage, CopiesTheCuesAtPoints) {
   EXPECT_EQ(cues.size(), 0);
 }
 
+TEST(CueImage, AsksItsOwnCueAtAPointAndTheOtherCueToAPoint) {
+  // The sign of a similarity tells which of the two cues was asked.
+  struct NegativeCue : PlaceCue {
+    using PlaceCue::PlaceCue;
+    float similarity(const kvc_Cue& other) const override { return -PlaceCue::similarity(other); }
+  };
+  kvc_CueArr cues;
+  cues.elements.appendEmpty().object = krt_new<NegativeCue>(11.0f, 20.0f);
+  cues.elements.appendEmpty().object = krt_new<NegativeCue>(30.0f, 43.0f);
+  const kge_Cluster2D places = points({{10, 20}, {30, 40}});
+  const PlaceImage image;
+
+  kts_Float2DVec shift;
+  EXPECT_EQ(image.similarityAt(10, 20, cues.element(0)), 0.5f);
+  EXPECT_EQ(image.similarityTo(cues.element(0), 10, 20), -0.5f);
+  EXPECT_EQ(image.dispSimilarityAt(10, 20, cues.element(0), shift), 0.5f);
+  EXPECT_EQ(shift, kts_Float2DVec(1, 0));
+  EXPECT_EQ(image.dispSimilarityTo(cues.element(0), 10, 20, shift), -0.5f);
+  EXPECT_EQ(shift, kts_Float2DVec(-1, 0));
+
+  const auto listed = [](const auto& array) { return std::vector(array.begin(), array.end()); };
+  using Shifts = std::vector<kts_Float2DVec>;
+  kbs_FloatArr sims;
+  kts_Float2DVecArr shifts;
+  EXPECT_EQ(listed(image.similaritiesAt(places, cues, sims)), (std::vector{0.5f, 0.25f}));
+  EXPECT_EQ(listed(image.similaritiesTo(cues, places, sims)), (std::vector{-0.5f, -0.25f}));
+  EXPECT_EQ(listed(image.dispSimilaritiesAt(places, cues, sims, shifts)), (Shifts{{1, 0}, {0, 3}}));
+  EXPECT_EQ(listed(sims), (std::vector{0.5f, 0.25f}));
+  EXPECT_EQ(listed(image.dispSimilaritiesTo(cues, places, sims, shifts)),
+            (Shifts{{-1, 0}, {0, -3}}));
+  EXPECT_EQ(listed(sims), (std::vector{-0.5f, -0.25f}));
+}
+
 TEST(GraphImageRelator, ComparesNodeByNode) {
   const auto image = krt_new<PlaceImage>();
   const auto graph = twoNodes({{20, 20}, {41, 40}});

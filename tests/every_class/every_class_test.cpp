@@ -150,13 +150,33 @@ TEST(EveryClass, ReadsBackWhatItWrites) {
   inChildren(int(samples().size()), work, [](int i) { return nameOf(samples()[size_t(i)]); });
 }
 
+// The samples that useObject cannot put to work although they are undamaged.
+bool isFatalInUse(const Sample& sample) {
+  static constexpr std::string_view classes[] = {
+      // The sample lacks a part, or does not fit the input.
+      "kts_FloatVecArr", "kpi_SpcGrpCnv", "kvc_CueArr", "kvc_ExtCue", "kgc_APhSpcCueImg",
+      "qfs_LocalMapArr", "qfs_KernelScalarMap", "qfs_Hist2DScalarMap", "qde_LocalPoseDetector",
+      // These cues cannot be compared with themselves.
+      "kvc_CueGraph", "kvc_ObjectCue", "kgc_AbsNetCue", "kgc_AbsNetGraph", "kgc_APhBunchCue",
+      "kgc_APhBunchGraph",
+      // These relators need other cues than useRelator gives them.
+      "kvc_GraphImageRelator", "kvc_DispSimRelator", "kvc_ScanDispGraphImageRelator",
+      "kgc_DispGraphImageRelator", "kgc_APhCompactCueArrRelator",
+      // These features judge only integral images. They run in the samples of their detectors.
+      "qpf_SatFeature", "qpf_CompactRectFeature", "qpf_PyramidSatFeature", "qpf_PoseFeature"};
+  return std::count(std::begin(classes), std::end(classes), sample.classId->name) > 0;
+}
+
 // Modules release their buffers between pictures, and must then set themselves up again.
 TEST(EveryClass, WorksOnAfterReleasingItsBuffersAndCanBeCleared) {
   const auto work = [](int i) {
     const Sample& sample = samples()[size_t(i)];
     if (sample.classId == &kbs_classByName("kbs_ObjectFList")) return;  // Its files don't exist.
     krt_TmplPtr<kbs_Object> object;
-    if (!survives([&] { useObject(*(object = make(sample))); })) return;
+    const bool works = survives([&] { useObject(*(object = make(sample))); });
+    if (works == isFatalInUse(sample))
+      shared().fail(nameOf(sample) + (works ? " works, but is listed as fatal" : " is fatal"));
+    if (!works) return;
     const bool survived = survives([&] {
       const std::string before = written(*object, ksm_BINARY);
       object->releaseBuffers();

@@ -64,6 +64,16 @@ TEST(BackgroundConverter, TonesTheBackgroundDownOnce) {
   converter.in(same.record);
   EXPECT_TRUE(same.image().equal(once));
 
+  // Of the whole picture, the sub box is kept, and the face box does not count.
+  Scene boxed, whole;
+  boxed.info().boundingBox.set(20, 30, 120, 60);
+  converter.imageSectionType = kpi_BOUNDING_BOX;
+  converter.in(boxed.record);
+  converter.imageSectionType = kpi_WHOLE_IMAGE;
+  converter.subBoundingBox.set(0.125f, 0.25f, 0.75f, 0.5f);
+  converter.in(whole.record);
+  EXPECT_TRUE(whole.image().equal(boxed.image()));
+
   converter.imageSectionType = kpi_GRAPH_BOUNDING_BOX;
   EXPECT_FATAL(converter.in(scene.record));
 }
@@ -94,6 +104,14 @@ TEST(HistogramConverter, SpreadsTheGreyValuesOnce) {
     EXPECT_LT(scene.image()(0, 0), 150);
     EXPECT_EQ(scene.image()(159, 119), 255);
   }
+  // Row y has 90 - y / 2 dark pixels. The last row and column stay out of the histogram.
+  int32_t dark = 0;
+  for (int32_t y = 0; y < 119; ++y) dark += 90 - y / 2;
+  scene.image() = flat;
+  converter.imageSectionType = kpi_WHOLE_IMAGE;
+  converter.in(scene.record);
+  EXPECT_EQ(scene.image()(0, 0), 255 * dark / (159 * 119));
+  EXPECT_EQ(scene.image()(159, 119), 255);
   EXPECT_FALSE(scene.info().histogramEqualization);
   EXPECT_TRUE(scene.record.item<kim_ImageInfo>(kpi_TEMP_IMAGE_INFO).histogramEqualization);
 

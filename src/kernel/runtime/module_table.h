@@ -27,14 +27,27 @@ struct kbs_ClassRow {
 
 class kbs_ModuleTable {
  public:
+  // The ids must count up by one from the module's first id, which ends in 0x000. Declare the table
+  // constinit, and the compiler refuses any others.
   template <size_t N>
   constexpr kbs_ModuleTable(const kbs_ClassRow (&rows)[N], kbs_ClassId (&descriptors)[N])
-      : rows_(rows), descriptors_(descriptors), count_(N) {}
+      : rows_(rows), descriptors_(descriptors), count_(N) {
+    const uint32_t firstId = rows[0].id & ~0xfffu;
+    for (uint32_t i = 0; i < N; ++i) {
+      const uint32_t index = rows[i].id - firstId;
+      if (index < i) classIdIsRepeated();
+      if (index > i) classIdsHaveGapOrAreOutOfOrder();
+    }
+  }
 
   void registerModule(kbs_Factory factory);    // the first call counts
   kbs_Object* create(uint32_t classId) const;  // fatal for an id the module cannot create
 
  private:
+  // These are never defined. The compiler cannot evaluate a call, and its error shows the name.
+  static void classIdIsRepeated();
+  static void classIdsHaveGapOrAreOutOfOrder();
+
   const kbs_ClassRow* rows_;
   kbs_ClassId* descriptors_;
   int32_t count_;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <limits>
 
 #include "cue/cluster/advanced_sow_grow_relator.h"
@@ -168,6 +169,39 @@ TEST(AdvancedSowGrowRelator, ClustersAlikeAndIsNeverRead) {
             std::string::npos)
       << text.c_str();
   EXPECT_FATAL(relator.readFromString(text));
+
+  // The last template joins through the second, although all come from one picture.
+  ScoreTable chain(4);
+  chain.set(0, 1, 0.9f);
+  chain.set(1, 3, 0.65f);
+  chain.stamps.assign(4, 1);
+  relator.settings.simThr = 0.6f;
+  labels = intArr({5, -1, -1, -1});
+  EXPECT_EQ(relator.assignClusters(numberCues(4), chain, labels, 0.8f), 1);
+  EXPECT_EQ(valuesOf(labels), (std::vector{5, 5, -1, -1}));
+  EXPECT_EQ(relator.assignClusters(numberCues(4), chain, labels, -1), 1);
+  EXPECT_EQ(valuesOf(labels), (std::vector{5, 5, -1, 5}));
+}
+
+TEST(AdvancedSowGrowRelator, ComparesClustersByTheSimilarityOfTheirCues) {
+  // The tens of a score tell which cue was asked, and the units about which.
+  struct DigitCue : NumberCue {
+    using NumberCue::NumberCue;
+    float similarity(const kvc_Cue& other) const override {
+      return float(10 * number + static_cast<const NumberCue&>(other).number);
+    }
+  };
+  kbs_ObjectArr a, b;
+  for (const int number : {1, 2}) a.appendEmpty().object = krt_new<DigitCue>(number);
+  for (const int number : {3, 7}) b.appendEmpty().object = krt_new<DigitCue>(number);
+  qfr_AdvancedSowGrowRelator relator;
+  EXPECT_FLOAT_EQ(relator.compareClusters(a, b),
+                  std::sqrt((13 * 13 + 17 * 17 + 23 * 23 + 27 * 27) / 4.0f));
+  EXPECT_EQ(relator.compareToCluster(DigitCue(4), b), 47);
+  relator.compareToClusterNorm = qfr_SIM_NORM_AVG;
+  EXPECT_EQ(relator.compareToCluster(DigitCue(4), b), 45);
+  relator.compareClustersPairsCap = 1;  // The first pair that is drawn has the first of each.
+  EXPECT_EQ(relator.compareClusters(a, b), 13);
 }
 
 }  // namespace

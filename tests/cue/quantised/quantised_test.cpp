@@ -8,6 +8,7 @@
 #include "cue/template_form.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "support/model_text.h"
 #include "support/vector_levels.h"
 
 namespace {
@@ -58,6 +59,15 @@ TEST(Quantizer, CountsTheThresholdsReached) {
   ASSERT_EQ(cue.data.size(), 2);
   EXPECT_EQ(uint32_t(cue.data[0]), 0x14ffe410u);
   EXPECT_EQ(cue.data[1], 7);
+
+  // The indices count in the mapped vector, which lacks the first two values: 3, 0.5 and 10.9.
+  qqc_Quantizer mapping = quantizer;
+  mapping.vecMap = objectFrom("qfs_SubVecMap 1.00 offset = 2 size = -1");
+  mapping.idxArr.clear();
+  mapping.idxArr.append(6).append(0).append(1);
+  mapping.quantize(values, cue);
+  ASSERT_EQ(cue.data.size(), 1);
+  EXPECT_EQ(cue.data[0], 0xe47);
 
   quantizer.idxArr[3] = 9;
   EXPECT_FATAL(quantizer.quantize(values, cue));

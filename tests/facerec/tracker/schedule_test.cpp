@@ -114,6 +114,11 @@ class Schedule : public testing::Test {
 TEST_F(Schedule, OneFaceIsFollowedRevisedAndVerifiedAtItsIntervals) {
   scene.faces = {{0, 0.5f}, {100, 0.7f}, {200, 0.7f}};
   single.frameRate = 1;
+  // The quality shortens these to 2.5 and 4.5 seconds. The smoothness has no part in it.
+  single.revisionInterval = {1.5f, 5.5f};
+  single.detectionInterval = {3.5f, 7.5f};
+  single.setQuality(0.75f);
+  single.setSmoothness(0.25f);
   for (const char* calls : {"di", "f", "f", "fri", "f", "fdi", "fri"}) {
     EXPECT_EQ(step(single, -1), calls);
     EXPECT_EQ(places(), (Places{{0, 100}}));

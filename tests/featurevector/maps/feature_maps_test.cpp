@@ -168,6 +168,10 @@ TEST(FeatureMaps, MapVectorsToNumbers) {
   };
   for (const auto& c : cases)
     EXPECT_NEAR(objectFrom(c.text).as<kts_ScalarMap>().map(vecOf(c.in)), c.out, 1e-6) << c.text;
+
+  // The nearest cell counts: (1.6, 0.6) lies in the last one, and the tie (0.5, 0.5) in the first.
+  EXPECT_EQ(objectFrom(table).as<kts_ScalarMap>().map(vecOf({0.6f, 1.2f})), 192 / 256.0f);
+  EXPECT_EQ(objectFrom(table).as<kts_ScalarMap>().map(vecOf({-0.5f, 1})), 16 / 256.0f);
 }
 
 TEST(SimNormers, ShiftAndScaleScores) {

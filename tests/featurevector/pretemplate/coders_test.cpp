@@ -164,6 +164,23 @@ TEST(JpvCoder, DropsDetailOutsideTheEllipseOnly) {
   }
   param.outDownExp = 32;
   EXPECT_FATAL(rawStreamOf(image, param));
+
+  // A stored plane of 5 x 3 blocks, each with 50 steps of 17 of the lowest vertical wave. That is a
+  // contrast of 2 * 850 * cos(pi / 16) / 32 = 52, or twice as much where the steps are doubled. The
+  // centres of the corner blocks lie at 104 percent of the half axes, all others within 80.
+  Bytes stored = {40, 0, 0, 0, 24, 0, 0, 0};
+  for (int32_t block = 0; block < 15; ++block)
+    for (const int byte : {0x80, 0x7E, 0x80 + 50, 0x80}) stored.push_back(uint8_t(byte));
+  qpt_JpvParam doubling;
+  doubling.radius = 102;
+  doubling.outDownExp = 1;
+  const kim_ByteImage waves = imageOf(stored, doubling);
+  for (int32_t y = 0; y < 24; y += 8) {
+    for (int32_t x = 0; x < 40; x += 8) {
+      const bool inCorner = (x == 0 || x == 32) && y != 8;
+      EXPECT_NEAR(waves(x, y) - waves(x, y + 7), inCorner ? 104 : 52, 3) << x << ", " << y;
+    }
+  }
 }
 
 TEST(JpvCoder, RefusesLyingStreams) {

@@ -75,6 +75,8 @@ TEST(PatchFeatures, JudgeAPatchAndItsSampleAlike) {
       {"a template that matches", correlation("0, 9", "0"), 7},
       {"its opposite", correlation("0, 9", "1"), 5},
       {"a flat template", correlation("9, 9", "0"), 6},
+      {"the factor comes before the threshold: 1 * 4 - 3 is bin 1",
+       replaced(replaced(correlation("0, 9", "0"), "( 1 )", "( 4 )"), "( -1 )", "( 3 )"), 6},
       {"a sequence adds up", sequence("", "", false), 3},
       {"undecided", sequence("9", "1, 3", true), 0.5 * std::tanh(1.5)},
       {"accepted on the threshold", sequence("1", "", true), 0.5},

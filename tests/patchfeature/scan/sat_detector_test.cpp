@@ -146,6 +146,14 @@ TEST(SatDetector, FindsTurnedPatternsWithinItsRollRange) {
   };
   EXPECT_EQ(rolls(-180, 360), (std::vector<float>{0, 90, -180, -90}));
   EXPECT_EQ(rolls(-45, 91), (std::vector<float>{0, 90}));
+
+  // An estimator with steps of 30 degrees, which knows the upright pattern as a roll of 30.
+  const kbs_ObjectRef other = objectFrom(patternFeature());
+  other.as<qpf_Feature>().mirrorLeftRight();
+  const std::string fineSteps = collectionText({written(other), patternFeature(), written(other)});
+  readFrom(detector(twoStage(steps, "qpf_RollEstimator 1.00 feature arr = " + fineSteps)),
+           model.as<qpf_SatDetector>());
+  EXPECT_EQ(rolls(-180, 360), (std::vector<float>{30, 120, -150, -60}));
   EXPECT_FALSE(
       objectFrom(detector(twoStage(patternFeature()))).as<qde_Detector>().setRollRange(-45, 90));
 }
@@ -238,6 +246,22 @@ TEST(PyramidSatDetector, FindsEachSideOfAFamilyWithItsPoseAndGraph) {
   }
 }
 
+// The eyes of the two patterns are 12 and 30 pixels apart.
+TEST(PyramidSatDetector, ScalesOnlyTheSmallestDistanceByTheFactorOfTheFamily) {
+  const kbs_ObjectRef model =
+      objectFrom(replaced(poseDetector(false), "scale factor = 1", "scale factor = 2"));
+  auto& finder = model.as<qpf_PyramidSatDetector>();
+  qde_DetInfoArr found;
+  for (const float maxDistance : {0.0f, 36.0f}) {
+    finder.setPoseRange(0, 12, maxDistance);
+    ASSERT_EQ(finder.detectPose(0, twoSizes(), {}, found), 1) << maxDistance;
+    expectWindow(found[0], 100, 40, 60);
+  }
+  finder.setPoseRange(0, 6, 18);
+  ASSERT_EQ(finder.detectPose(0, twoSizes(), {}, found), 1);
+  expectWindow(found[0], 20, 30, 24);
+}
+
 TEST(PyramidSatDetector, PassesOverARollStepWithoutMainFeatures) {
   const std::string emptyStep =
       " qpf_PyramidSatFeature 1.01 pre scan stride = 1 pre scan activity = 0 pre feature ref = NULL"
@@ -260,6 +284,13 @@ TEST(PyramidSatDetector, ScansWithTheFeatureThatItWasAssigned) {
   EXPECT_EQ(finder.detect(twoSizes(), {}, found), 2);
   EXPECT_EQ(finder.poseCount(), 1);
   EXPECT_FATAL(finder.detectPose(0, twoSizes(), {}, found));
+
+  finder.setRange(6, 18);
+  ASSERT_EQ(finder.detect(twoSizes(), {}, found), 1);
+  expectWindow(found[0], 20, 30, 24);
+  finder.setRange(24, 36);
+  ASSERT_EQ(finder.detect(twoSizes(), {}, found), 1);
+  expectWindow(found[0], 100, 40, 60);
 }
 
 }  // namespace

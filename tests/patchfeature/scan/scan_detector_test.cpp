@@ -78,6 +78,27 @@ TEST(PatchScanDetector, TakesOverABitDetectorWithoutItsRange) {
   EXPECT_LT(acts[0], 0);
 }
 
+// The reference nodes are 12 pixels apart at scale 1, and each scale doubles the one before.
+TEST(PatchScanDetector, KeepsToItsRange) {
+  const struct {
+    float minDistance, maxDistance;
+    bool findsSmall, findsLarge;
+  } cases[] = {{12, 30, true, true}, {6, 18, true, false}, {24, 30, false, true}};
+  qpf_ScanDetector detector;
+  readFrom(detectorText("NULL"), detector);
+  const auto finds = [&](int32_t scale) {
+    kts_Float3DVecArr windows;
+    kbs_FloatArr acts;
+    detector.detect(picture(scale), windows, acts);
+    return acts[0] > 0 && windows[0].z == float(scale);
+  };
+  for (const auto& c : cases) {
+    detector.setRange(c.minDistance, c.maxDistance);
+    EXPECT_EQ(std::pair(finds(1), finds(2)), std::pair(c.findsSmall, c.findsLarge))
+        << c.minDistance;
+  }
+}
+
 TEST(PatchScanDetector, MismatchedPartsAreFatal) {
   const std::string otherWidth = replaced(detectorText("NULL"), "-1", "20");
   kts_Float3DVecArr windows;

@@ -163,6 +163,25 @@ TEST(RectPairs, AMirrorModeSeesTheMirroredPictureAsTheTrainedOne) {
   }
 }
 
+// The second rectangle has no area, so the pair votes when the one bright pixel is in the first.
+TEST(RectPairs, RoundScaledCornersToTheNearestWithTiesToEven) {
+  const auto feature = fromText<krf_DbfSet>(dbfSet({{1, 1, 3, 3, 0, 0, 0, 0}, {1}}));
+  const struct {
+    float scale;
+    int32_t from, to;  // The rectangle begins after `from` and includes `to`.
+  } cases[] = {{1.25f, 1, 4}, {1.5f, 2, 4}, {1.75f, 2, 5}};
+  for (const auto& [scale, from, to] : cases) {
+    for (int32_t i = 0; i < 64; ++i) {
+      const int32_t x = i % 8, y = i / 8;
+      kim_ByteImage picture(8, 8);
+      picture(x, y) = 255;
+      const bool inside = x > from && x <= to && y > from && y <= to;
+      EXPECT_EQ(feature.evaluate(integralOf(picture), 0, 0, scale), inside ? 1 : 0)
+          << scale << " at " << x << ", " << y;
+    }
+  }
+}
+
 TEST(RectPairs, ForgetTheOldModelWhenTheyReadAnother) {
   auto feature = fromText<krf_DbfSet>(responding(1));
   EXPECT_EQ(feature.evaluate(ramp(), 0, 0, 1), 1);

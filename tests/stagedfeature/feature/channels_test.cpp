@@ -1,4 +1,5 @@
 #include "stagedfeature/angle_map.h"
+#include "stagedfeature/colour_patch.h"
 #include "stagedfeature/feature/channel_arr.h"
 #include "stagedfeature/feature/channel_instruction.h"
 #include "stagedfeature/feature/node_pairing.h"
@@ -12,8 +13,9 @@
 namespace {
 
 // Stages without records: the activity stays 0, so the thresholds alone decide.
-qlf_CompactRectFeature emptyStages(int32_t count, int32_t rejectingStage = -1) {
-  qlf_CompactRectFeature feature;
+template <class Feature = qlf_CompactRectFeature>
+Feature emptyStages(int32_t count, int32_t rejectingStage = -1) {
+  Feature feature;
   feature.width = feature.height = 8;
   feature.poseSpecs.rollDev = 15;
   for (int32_t i = 0; i < count; ++i) {
@@ -96,6 +98,10 @@ TEST_F(Channels, ASequenceActsAsOneCascade) {
   EXPECT_FATAL(sequence.setActiveStages(1));
   for (const auto& element : {emptyStages(5), emptyStages(7, 4), emptyStages(9)})
     sequence.arr.appendEmpty().setClone(element);
+  qcf_Sequence colour;
+  for (const auto& [count, rejectingStage] : {std::pair(5, -1), {7, 4}, {9, -1}})
+    colour.arr.appendEmpty().setClone(emptyStages<qcf_RectFeature>(count, rejectingStage));
+  const ColourPatch colourPatch({image, image, image, image});
   const struct {
     int32_t asked, activeSize, activeStages, status;
     uint32_t stage, stages;
@@ -110,6 +116,14 @@ TEST_F(Channels, ASequenceActsAsOneCascade) {
               std::tie(c.activeSize, c.activeStages, c.status, c.stage, c.stages));
     EXPECT_EQ(opinion.confidence, float(c.stage));
     EXPECT_EQ(sequence.evaluate(patch, 0.1f), c.status);
+
+    colour.setActiveStages(c.asked);
+    qcf_Opinion twin;
+    EXPECT_EQ(colour.evaluate(colourPatch, twin), c.status);
+    EXPECT_EQ(std::tuple(twin.stage, twin.stages, twin.confidence),
+              std::tuple(c.stage, c.stages, float(c.stage)));
+    EXPECT_EQ(colour.evaluate(colourPatch), c.status);
+    EXPECT_EQ(colour.evaluate(colourPatch, 0.1f), c.status);
   }
   EXPECT_FATAL(sequence.setActiveStages(0));
   sequence.arr[1].setClone(qcf_RectFeature());

@@ -4,6 +4,7 @@
 #include <numbers>
 #include <random>
 
+#include "stagedfeature/colour_patch.h"
 #include "stagedfeature/feature/quad_feature.h"
 #include "stagedfeature/feature/tree.h"
 #include "stagedfeature/feature/wave_feature.h"
@@ -94,6 +95,17 @@ TEST(WaveRecord, RespondsWithThePowerOfItsWave) {
     const float response = record.response(window.patch.linearCorner, window.patch.squaredCorner,
                                            25, wave.cols, 0, 1.0f / float(wave.cols * wave.cols));
     EXPECT_NEAR(response, std::norm(sum), 1e-4 * std::norm(sum)) << wave.cols;
+
+    auto colour = recordAt<qcf_WaveData>(2, 1, 3, 2);
+    std::tie(colour.kx, colour.ky, colour.gaussStart, colour.gaussStep) =
+        std::tie(record.kx, record.ky, record.gaussStart, record.gaussStep);
+    colour.color = 3;
+    const kim_ByteImage flat = flatPicture(24, 20);
+    const ColourPatch patch({flat, flat, flat, window.image});
+    EXPECT_NEAR(colour.response(patch.linearCorner, patch.squaredCorner, patch.intWidth, wave.cols,
+                                0, 1.0f / float(wave.cols * wave.cols)),
+                std::norm(sum), 1e-4 * std::norm(sum))
+        << wave.cols;
   }
 }
 
@@ -169,6 +181,37 @@ TEST(QuadWaveAndTree, FollowATurnedOrMirroredPatch) {
       image.fill(90);
       EXPECT_EQ(feature.evaluate(Window(image).patch), qsf_Verdict::rejected);
     }
+}
+
+TEST(ColourWave, AnswersToTheStripesInItsOwnChannel) {
+  kim_ByteImage stripes(side, side);
+  for (int32_t y = 0; y < side; ++y)
+    for (int32_t x = 0; x < side; ++x)
+      stripes(x, y) = uint8_t(128 + 90 * std::sin((2 * x + y) * std::numbers::pi / 8));
+  kim_ByteImage flipped = stripes;
+  flipped.flip();
+  const ColourPatch patch({flipped, flatPicture(side, side), stripes, flipped});
+
+  std::string text = replaced(greyWave(64, 32), "qlf_CompactWaveFeature", "qcf_WaveFeature");
+  text = replaced(text, specsText("qlf"), specsText("qcf"));
+  const struct {
+    int32_t channel;
+    const char* acceptAbove;
+    int32_t status;
+    float activity, confidence;
+  } cases[] = {
+      {0, "size = 0 ( )", qsf_Verdict::rejected, -1, 0},
+      {1, "size = 0 ( )", qsf_Verdict::rejected, -1, 0},
+      {2, "size = 0 ( )", qsf_Verdict::passed, 100, 100},
+      {2, "size = 1 ( 99 )", qsf_Verdict::accepted, 100, 100},
+  };
+  for (const auto& c : cases) {
+    const kbs_ObjectRef model = objectFrom(replaced(text, "size = 0 ( )", c.acceptAbove) +
+                                           "color = " + std::to_string(c.channel) + "\n");
+    qcf_Opinion opinion;
+    EXPECT_EQ(model.as<qcf_Feature>().evaluate(patch, opinion), c.status) << c.channel;
+    EXPECT_EQ(std::tie(opinion.activity, opinion.confidence), std::tie(c.activity, c.confidence));
+  }
 }
 
 // Three stages that each add 2 to the activity.

@@ -1,3 +1,4 @@
+#include "stagedfeature/colour_patch.h"
 #include "stagedfeature/rect_models.h"
 #include "support/expect_fatal.h"
 #include "support/model_text.h"
@@ -20,6 +21,17 @@ kim_ByteImage brightCorner(uint8_t level = 200) {
 qlf_CompactRectFeature readCornerFeature(const std::string& from = "", const std::string& to = "") {
   qlf_CompactRectFeature feature;
   readFrom(replaced(cornerFeature, from, to), feature);
+  return feature;
+}
+
+// The same feature, with both records in channel 2.
+qcf_RectFeature readColourCornerFeature() {
+  std::string text = replaced(cornerFeature, "qlf_CompactRectFeature", "qcf_RectFeature");
+  text = replaced(text, "qlf_Specs", "qcf_Specs");
+  text = replaced(text, "scale dev = -1", "scale dev = -1 color format = qcf_YUV0");
+  for (int32_t i = 0; i < 2; ++i) text = replaced(text, "type = 11", "shape = 11 color = 2");
+  qcf_RectFeature feature;
+  readFrom(text, feature);
   return feature;
 }
 
@@ -110,6 +122,23 @@ TEST(RectFeature, AddsItsVerdictToTheOpinion) {
                        opinion.stages),
               std::tie(c.status, c.activity, c.confidence, c.stage, c.stages));
     EXPECT_EQ(feature.evaluate(BoundPatch(c.image)), c.activeStages < 0 ? 0 : c.status);
+
+    // The colour twin takes the contrast from channel 0, and the pattern from its own channel.
+    qcf_RectFeature colour = readColourCornerFeature();
+    colour.setActiveStages(c.activeStages);
+    kim_ByteImage mirrored = c.image;
+    mirrored.mirror();
+    const kim_ByteImage flat(8, 8);
+    const ColourPatch patch({mirrored, flat, c.image, flat});
+    qcf_Opinion twin;
+    twin.activity = twin.confidence = 1;
+    twin.stage = 10;
+    twin.stages = 20;
+    EXPECT_EQ(colour.evaluate(patch, twin), c.status);
+    EXPECT_EQ(std::tie(twin.status, twin.activity, twin.confidence, twin.stage, twin.stages),
+              std::tie(c.status, c.activity, c.confidence, c.stage, c.stages));
+    EXPECT_EQ(colour.evaluate(patch), c.activeStages < 0 ? 0 : c.status);
+    EXPECT_EQ(colour.evaluate(ColourPatch({flat, flat, c.image, flat})), qsf_Verdict::rejected);
   }
 }
 

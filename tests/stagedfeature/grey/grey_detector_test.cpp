@@ -153,6 +153,31 @@ TYPED_TEST(GreyDetectors, RefuseModelsThatCannotBeScanned) {
   for (const auto& [from, to] : damages) EXPECT_FATAL(run(model<TypeParam>({{from, to}}))) << to;
 }
 
+TEST(ScanPyramid, LetsTheLargestWindowReachIntoTheBordersOnBothSides) {
+  const struct {
+    const char* name;
+    bool useBorder;
+    int32_t borderWidth, borderHeight;
+    float scale;
+  } cases[] = {
+      {"borders that do not count", false, 3, 4, 90.0f / (20 + 1)},
+      {"the width sets the limit", true, 3, 4, 120.0f / (24 - 3 - 3 + 1)},
+      {"the height sets the limit", true, 4, 2, 90.0f / (20 - 2 - 2 + 1)},
+      {"half of the window stays in the picture", true, 10, 10, 90.0f / 10},
+  };
+  for (const auto& c : cases) {
+    qlf_GreyScanParam param;
+    param.patchSize.width = 24;
+    param.patchSize.height = 20;
+    param.useBorderInEffMaxScale = c.useBorder;
+    param.borderWidth = c.borderWidth;
+    param.borderHeight = c.borderHeight;
+    qlf_ScanPyramid pyramid;
+    pyramid.prepareImage(param, kim_ByteImage(120, 90), {0, 0, 120, 90}, 1);
+    EXPECT_FLOAT_EQ(pyramid.effectiveMaxScale(), c.scale) << c.name;
+  }
+}
+
 TEST(AdvancedDetector, LeavesOutExcludedRectangles) {
   auto detector = model<qlf_AdvancedDetector>();
   const kim_ByteImage image = pictureWithSquare(20, 10, 1);
