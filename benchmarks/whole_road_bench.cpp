@@ -17,18 +17,44 @@ qmx_GeneralModule model(const char* fileName) {
   return module;
 }
 
-// The astronaut, repeated as often as it takes: all sizes have the same texture.
-qmx_DCR photograph(int width, int height) {
+struct Tile {
+  int width = 0;
+  int height = 0;
+  std::vector<uint8_t> pixels;
+};
+
+Tile astronaut() {
   qmx_DCR file;
   file.readGrayByteImage("examples/pictures/astronaut.pgm");
-  int tileWidth, tileHeight;
-  std::vector<uint8_t> tile(file.imageSize(qmx_GRAY_BYTE_IMAGE, &tileWidth, &tileHeight));
-  file.getGrayByteImage(tile.data(), tile.size());
+  Tile tile;
+  tile.pixels.resize(file.imageSize(qmx_GRAY_BYTE_IMAGE, &tile.width, &tile.height));
+  file.getGrayByteImage(tile.pixels.data(), tile.pixels.size());
+  return tile;
+}
+
+// The astronaut's face, shrunk to about the smallest size that the finder sees.
+Tile smallFace() {
+  constexpr int left = 180, top = 70, side = 22, shrink = 4;
+  const Tile whole = astronaut();
+  Tile face = {side, side, {}};
+  for (int y = top; y < top + side * shrink; y += shrink) {
+    for (int x = left; x < left + side * shrink; x += shrink) {
+      int sum = 0;
+      for (int i = 0; i < shrink * shrink; ++i)
+        sum += whole.pixels[(y + i / shrink) * whole.width + x + i % shrink];
+      face.pixels.push_back(uint8_t(sum / (shrink * shrink)));
+    }
+  }
+  return face;
+}
+
+// The tile, repeated as often as it takes: all sizes have the same texture.
+qmx_DCR tiled(const Tile& tile, int width, int height) {
   std::vector<uint8_t> pixels;
   pixels.reserve(size_t(width) * height);
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x)
-      pixels.push_back(tile[y % tileHeight * tileWidth + x % tileWidth]);
+      pixels.push_back(tile.pixels[y % tile.height * tile.width + x % tile.width]);
   qmx_DCR record;
   record.putGrayByteImage(pixels.data(), width, height);
   record.imageID(1);
@@ -52,7 +78,7 @@ void readModels(benchmark::State& state) {
 
 void find(benchmark::State& state, int width, int height) {
   const AtVectorLevel level(state, state.range(0));
-  const qmx_DCR picture = photograph(width, height);
+  const qmx_DCR picture = tiled(astronaut(), width, height);
   qmx_GeneralModule finder = model("models/find_faces.txt");
   picture >> finder;  // the first call also pays for fresh memory
   for (auto _ : state) (picture >> finder).out();
@@ -60,9 +86,25 @@ void find(benchmark::State& state, int width, int height) {
   notePeakMemory(state);
 }
 
+// Finds a crowd and hands all its faces out. A pixel of the large picture should cost at most
+// 1.5 times as much as one of the small picture.
+void crowd(benchmark::State& state, int width, int height) {
+  const qmx_DCR picture = tiled(smallFace(), width, height);
+  qmx_GeneralModule finder = model("models/find_faces.txt");
+  picture >> finder;  // the first call also pays for fresh memory
+  int faces = 0;
+  for (auto _ : state) {
+    picture >> finder;
+    for (faces = 0; finder.out().approved();) ++faces;
+  }
+  state.SetItemsProcessed(state.iterations() * width * height);
+  state.counters["faces"] = faces;
+  notePeakMemory(state);
+}
+
 // A step that follows the finder, for one face. Each run starts from the same landmarks.
 void afterFinding(benchmark::State& state, const char* modelFile, int width, int height) {
-  qmx_DCR face = photograph(width, height);
+  qmx_DCR face = tiled(astronaut(), width, height);
   qmx_GeneralModule module = model(modelFile);
   for (auto _ : state) {
     face.setFaceCoordinates(201.7f, 100.7f, 246.6f, 103.6f, 221.0f, 151.1f);
@@ -80,5 +122,7 @@ BENCHMARK_CAPTURE(find, 4000x3000, 4000, 3000)->DenseRange(krt_BASE_LEVEL, krt_A
 BENCHMARK_CAPTURE(afterFinding, eyes_4000x3000, "models/find_eyes.txt", 4000, 3000)->Unit(ms);
 BENCHMARK_CAPTURE(afterFinding, template_4000x3000, "models/make_template.txt", 4000, 3000)
     ->Unit(ms);
+BENCHMARK_CAPTURE(crowd, 640x480, 640, 480)->Unit(ms);
+BENCHMARK_CAPTURE(crowd, 4000x3000, 4000, 3000)->Unit(ms);
 
 }  // namespace

@@ -20,6 +20,7 @@ int32_t suppressInArrays(const qde_OverlapTest& overlap, kts_Float3DVecArr& corn
   if (overlap.threshold >= 1) return size;
   const int32_t count = qde_suppressGreedily(
       size, [&](int32_t i) { return acts[i]; },
+      [&](int32_t i) { return overlap.reach(corners[i]); },
       [&](int32_t i, int32_t j) {
         std::swap(corners[i], corners[j]);
         std::swap(acts[i], acts[j]);
@@ -83,6 +84,7 @@ int32_t qde_DetInfoArr::suppress(float threshold, int32_t width, int32_t height,
   };
   resize(qde_suppressGreedily(
       size(), [&](int32_t i) { return records[i].act; },
+      [&](int32_t i) { return overlap.reach(records[i].uls); },
       [&](int32_t i, int32_t j) { std::swap(records[i], records[j]); }, absorbs));
   return size();
 }
@@ -91,17 +93,14 @@ int32_t qde_DetInfoArr::groupOverlaps(float threshold, int32_t width, int32_t he
                                       kbs_IntArr& order, kbs_IntArr& groupSizes) const {
   const qde_OverlapTest overlap = {threshold, width, height};
   const auto record = [&](int32_t place) -> const qde_DetInfo& { return (*this)[order[place]]; };
-  const auto activity = [&](int32_t place) { return record(place).act; };
   order.setSize(size());
   order.setIndexSequence(kbs_ASCENDING);
-  groupSizes.setSize(0);
-  for (int32_t next = 0; next < size();) {
-    const int32_t leader = next++;
-    std::swap(order[leader], order[qde_strongestPlace(leader, size(), activity)]);
-    for (int32_t other = next; other < size(); ++other)
-      if (overlap(record(leader).uls, record(other).uls)) std::swap(order[other], order[next++]);
-    groupSizes.append(next - leader);
-  }
+  qde_groupGreedily(
+      size(), [&](int32_t i) { return record(i).act; },
+      [&](int32_t i) { return overlap.reach(record(i).uls); },
+      [&](int32_t i, int32_t j) { std::swap(order[i], order[j]); },
+      [&](int32_t leader, int32_t other) { return overlap(record(leader).uls, record(other).uls); },
+      groupSizes);
   return groupSizes.size();
 }
 

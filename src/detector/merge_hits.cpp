@@ -8,6 +8,10 @@
 
 namespace {
 
+// Brings the summed activities of a group, which run into the tens of thousands, into the range
+// where the squashing function tells them apart.
+constexpr double activityScale = 0.0001;
+
 kts_Float2DVec scaled(kts_Float2DVec vector, float factor) { return vector *= factor; }
 
 float logScale(const qde_DetInfo& hit) { return float(std::log(double(hit.uls.z))); }
@@ -103,7 +107,7 @@ void qde_mergeHits(const qde_MergeParam& param, int32_t width, int32_t height,
   for (const int32_t size : groupSizes) {
     if (size >= minHits) {
       qde_DetInfo merged = qde_mergeDetections(param, width, height, hits, members, first, size);
-      merged.act = float(kbs_squash(0.0001 * merged.act));
+      merged.act = float(kbs_squash(activityScale * merged.act));
       out.append(merged);
     }
     first += size;

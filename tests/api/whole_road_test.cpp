@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "facerec/finder/qde_face_finder.h"
 #include "kernel/basic/object_ref.h"
 #include "support/fingerprints.h"
 #include "support/found_faces.h"
@@ -119,5 +120,31 @@ TEST_P(WholeRoad, GivesTheKnownScoresForTheKnownEyes) {
 }
 
 INSTANTIATE_TEST_SUITE_P(TextAndBinaryModels, WholeRoad, testing::Values(ksm_TEXT, ksm_BINARY));
+
+// The usual pairs cap splits a list of more than 5000 templates into chunks that never meet. Here
+// only the first and the last are alike, and a similarity of the test's own keeps it quick.
+TEST(ShippedModels, GroupTheEndsOfALongList) {
+  qmx_Relator relator;
+  relator.read(modelPath("compare_faces.txt").c_str());
+  relator.consistencyCheck(false);
+  constexpr unsigned count = 5002;
+  const std::vector<char> persons(count - 1);
+  std::vector<const void*> templates;
+  for (unsigned i = 0; i < count; ++i) templates.push_back(&persons[i % persons.size()]);
+  const qmx_Similarity same = [](void*, const void* a, const void* b) {
+    return a == b ? 0.9f : 0.0f;
+  };
+  std::vector<int> labels(count, -1);
+  EXPECT_EQ(relator.createClusters(templates.data(), labels.data(), count, -1, 0, same, nullptr),
+            1);
+  EXPECT_EQ(std::pair(labels.front(), labels.back()), std::pair(0, 0));
+}
+
+// A list of all graphs, made anew on every `out`, would be quadratic in a crowd.
+TEST(ShippedModels, MakeNoListOfAllGraphs) {
+  kbs_ObjectRef model;
+  model.readFromFile(modelPath("find_faces.txt").c_str());
+  EXPECT_FALSE(model.as<qfr_QdeFaceFinder>().placeGraphListIntoDcr);
+}
 
 }  // namespace

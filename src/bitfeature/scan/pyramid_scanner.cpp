@@ -132,6 +132,11 @@ int32_t qbf_PyramidScanner::suppressOverlaps(float threshold, kbs_IntArr& indice
   const int32_t mostShared = krt_toInt32(float(patchWidth) * threshold * float(patchHeight));
   const int32_t kept = qde_suppressGreedily(
       indices.size(), [&](int32_t i) { return activities[i]; },
+      [&](int32_t i) -> qde_Reach {
+        if (mostShared < 0) return qde_EVERYWHERE;
+        const int64_t x = positions[i].x, y = positions[i].y;
+        return {float(x), float(y), float(x + patchWidth), float(y + patchHeight)};
+      },
       [&](int32_t i, int32_t j) {
         std::swap(positions[i], positions[j]);
         std::swap(activities[i], activities[j]);

@@ -4,6 +4,7 @@
 
 #include "bitfeature/bit_models.h"
 #include "bitfeature/scan/pre_filter.h"
+#include "detector/greedy_suppression.h"
 #include "support/expect_fatal.h"
 #include "support/stream_forms.h"
 #include "support/vector_levels.h"
@@ -130,6 +131,24 @@ TEST(BitScanner, SuppressionKeepsTheStrongerOfOverlappingWindows) {
     activities.append(1).append(3).append(2).append(4);
     scanner.suppressOverlaps(test.threshold, indices, activities);
     EXPECT_EQ(std::vector<int32_t>(indices.begin(), indices.end()), test.kept);
+  }
+}
+
+// Windows of 24 x 12 stand side by side in one row, each with a weaker one that shares a corner
+// pixel with it.
+TEST(BitScanner, SuppressionOfALongListMissesNoOverlap) {
+  constexpr int32_t pairs = qde_LONG_WINDOW_LIST, pitch = 47;
+  qbf_Scanner scanner;
+  scanner.patchHeight = 12;
+  scanner.init(flatPicture(pairs * pitch, 30), {});
+  for (const auto& [threshold, kept] : {std::pair{0.0f, pairs}, {0.01f, 2 * pairs}, {-0.5f, 1}}) {
+    kbs_IntArr indices;
+    kbs_FloatArr activities;
+    for (int32_t i = 0; i < pairs; ++i) {
+      indices.append(scanner.indexAt({i * pitch, 0})).append(scanner.indexAt({i * pitch + 23, 11}));
+      activities.append(2).append(1);
+    }
+    EXPECT_EQ(scanner.suppressOverlaps(threshold, indices, activities), kept) << threshold;
   }
 }
 
