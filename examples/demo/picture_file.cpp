@@ -30,11 +30,18 @@ bool libraryReads(Job job) {
   return started && idrel_error_status == 0;
 }
 
+// The name as one word for the shell, which no program takes for an option.
+std::string shellWord(const std::string& fileName) {
+  std::string word = fileName[0] == '-' ? "'./" : "'";
+  for (const char c : fileName) word += c == '\'' ? "'\\''" : std::string(1, c);
+  return word + "'";
+}
+
 // The converters keep a picture's depth and may write a PGM, hence the two further steps.
 bool advise(const std::string& fileName, const char* problem, const char* converter) {
-  const char* name = fileName.c_str();
-  std::printf("%s %s. Convert it with netpbm, and try the result:\n", name, problem);
-  std::printf("  %s '%s' | pnmdepth 255 | ppmtoppm > '%s.ppm'\n", converter, name, name);
+  std::printf("%s %s. Convert it with netpbm, and try the result:\n", fileName.c_str(), problem);
+  std::printf("  %s %s | pnmdepth 255 | ppmtoppm > %s\n", converter, shellWord(fileName).c_str(),
+              shellWord(fileName + ".ppm").c_str());
   return false;
 }
 
@@ -65,7 +72,7 @@ bool readPictureFile(const std::string& fileName, qmx_DCR& record) {
     return advise(fileName, "is a PBM, or a PGM or PPM in text form", "cat");
   if (magic != "P5" && magic != "P6" && magic != "BM" && magic != "II" && magic != "MM")
     return advise(fileName, "is no binary PGM or PPM, no BMP and no TIFF", "anytopnm");
-  // The library would take its bytes for pixels from 0 to 255 without a word.
+  // The library refuses two bytes a sample, and takes a smaller maximum for 255 without a word.
   if (const long white = magic[0] == 'P' ? whiteLevel(file) : 0; white != 0 && white != 255)
     return advise(fileName, "doesn't have 8 bits a sample", "cat");
   if (!libraryReads({fileName.c_str(), &record}))

@@ -20,6 +20,7 @@
 // - Pictures and the model files of modules are looked for in the directories that the environment
 //   variable KPL_PATH lists (separated by blanks or ";"), then under the name as given. All other
 //   files, also those of relators and search engines, are opened under the name as given.
+// - Models are trusted with time and memory: one can ask for a very long scan.
 // - Models, and records or pre-templates read from a file, can name any readable file, which is
 //   then read too. In a record or a pre-template from memory such a name is fatal.
 //
@@ -56,7 +57,7 @@ typedef int qmx_ObjectClassType;
 // A picture and what has been found out about it.
 //
 // Copies share their contents: what is put into one is seen by all, only approval is each one's
-// own. `copy` makes an independent record.
+// own. `copy` makes an independent record, but not of everything.
 //
 // A getter is fatal when its value isn't there, unless it says what it returns instead. So ask
 // whether a result is approved before you read the face from it.
@@ -68,20 +69,29 @@ class IDREL_API qmx_DCR {
   virtual ~qmx_DCR();
   virtual qmx_DCR& operator=(const qmx_DCR& other);
   virtual qmx_DCR& operator=(const kpi_CommonDCR& record);
+  // Drops the face box and the landmarks of a result: in the copy `getBoundingBox` is fatal and
+  // `numberOfNodes` is 0. All else is kept, and modules still know where the face is.
   qmx_DCR& copy(const qmx_DCR& other);
   void free();  // starts anew; copies keep their contents
 
   // Runs the module on this record. Its `out` hands back the result. Modules may change the picture
-  // and the landmarks that they are given: to keep yours, run them on a `copy`.
+  // that they are given: to keep yours, run them on a `copy`.
   qmx_Module& operator>>(qmx_Module& module) const;
   qmx_DCR& operator>>(qmx_DCR& target) const;  // target = *this
 
   // The picture. Putting one in approves the record; results of an earlier picture stay, so `free`
-  // a record that is used again. Most modules also want the `imageID` of a picture from memory.
+  // a record that is used again. Some modules want an `imageID` for a picture from memory.
   void putImage(const void* data, unsigned int width, unsigned int height, qmx_ImageType type);
   void putGrayByteImage(const void* data, unsigned int width, unsigned int height);
-  // PGM, PPM, BMP or TIFF, uncompressed; a file that cannot be read is fatal. One that is merely
-  // cut short (by up to 64 MB, and no TIFF) gives a warning and black pixels.
+  // These forms are read, all uncompressed:
+  //
+  //   .pgm, .ppm    binary, one byte a sample; the maximum value is taken to be 255
+  //   .bmp          1, 4, 8 or 24 bits a pixel, bottom row first, with the 40-byte Windows header
+  //   .tif, .tiff   8 bits a sample: grey (black is zero), RGB or palette
+  //
+  // Any other is fatal, such as 16-bit PGM, PPM and TIFF, 32-bit and OS/2 BMP, and RGBA, CMYK or
+  // white-is-zero TIFF. The extension decides, so a good PPM named "x.pnm" is fatal too. A file
+  // that is merely cut short (by up to 64 MB, and no TIFF) gives a warning and black pixels.
   void readGrayByteImage(const char* fileName);
   void readImage(const char* fileName);  // the same, in colour
   int imageWidth() const;
@@ -114,7 +124,9 @@ class IDREL_API qmx_DCR {
   float nodeZPosition(int index) const;
   bool getNodePosition(int nodeId, float* x, float* y, float* z) const;  // false: no such landmark
   // Tells where a face is, for modules that start from there: the eye on the left of the picture,
-  // the eye on the right, the mouth. One of them may be left out, with a coordinate above 1e10.
+  // the eye on the right, the mouth. One of them may be left out, with a coordinate above 1e10; the
+  // others must be finite. Template makers are fatal for eyes that lie in one point. Only modules
+  // see these points: `numberOfNodes` and the getters above don't change.
   void setFaceCoordinates(float x0, float y0, float x1, float y1, float x2, float y2);
 
   // The template: a small block of bytes that stands for the face in comparisons.
@@ -128,8 +140,10 @@ class IDREL_API qmx_DCR {
   void putPreTemplate(const void* data, unsigned int size);
   void readPreTemplate(const char* fileName);
 
-  // Where the picture comes from. Modules that cut or improve pictures are fatal for a record that
-  // tells none of this; one whose picture was read from a file does.
+  // Where the picture comes from. Template makers, and modules that cut or improve pictures, are
+  // fatal for a record without an image id. Reading a picture file gives it the id 0, and so do
+  // finders and landmarkers: finder, eyes and template in a row need none from you. Set one when a
+  // picture from memory goes straight to such a module, as after `setFaceCoordinates`.
   int imageID() const;
   void imageID(int id);
   int imageNr() const;
@@ -174,7 +188,9 @@ class IDREL_API qmx_Module {
 
   virtual void in(const qmx_DCR& record) const;
   // Some modules, such as finders of several faces, have more than one result: call `out` until a
-  // record isn't approved.
+  // record isn't approved. All results share the contents of the record that went in, so each call
+  // overwrites the results before it, and a list of them shows the last face every time. To keep a
+  // face, read its values out before the next call.
   virtual qmx_DCR out() const;
 
   // Settings and questions by name. Which ones a module answers depends on its class and its model
@@ -182,14 +198,21 @@ class IDREL_API qmx_Module {
   // it; if several do, that is fatal. Angles are in degrees.
   //
   //   for finders and trackers   the argument points to
-  //   "set range"                2 floats: the least and the greatest distance of the eyes, in
-  //   pixels "set scale range"          the same "set region"               4 int32: left, top,
-  //   right, bottom; no area means the whole picture "set roll"                 1 float: how far
-  //   faces may be turned to either side "set roll step range"      2 floats: the step between two
-  //   scans, then as "set roll" "set roll range"           2 floats: from, to; likewise "set pan
-  //   range" and "set tilt range" "set sensitivity"          1 float: higher finds more faces, and
-  //   more false ones "set smoothness"           1 float from 0 to 1: how much a tracker calms its
-  //   landmarks "set quality"              1 float from 0 to 1: how often a tracker looks again
+  //   "set range"                2 floats: the least and the greatest eye distance, in pixels
+  //   "set scale range"          the same
+  //   "set region"               4 int32: left, top, right, bottom; no area: the whole picture
+  //   "set roll"                 1 float: how far faces may be turned to either side
+  //   "set roll step range"      2 floats: the step between two scans, then as "set roll"
+  //   "set roll range"           2 floats: from, to
+  //   "set pan range"            the same, for turning left and right (yaw)
+  //   "set tilt range"           the same, for nodding (pitch)
+  //   "set sensitivity"          1 float: higher finds more faces, and more false ones
+  //   "set smoothness"           1 float from 0 to 1: how much a tracker calms its landmarks
+  //   "set quality"              1 float from 0 to 1: how often a tracker looks again
+  //
+  // "set roll" gives only the angles that the model has. With the grey detectors, as in
+  // find_faces.txt, those are quarter turns: 90 adds faces that lie on their side, 180 those that
+  // are upside down, and 45 adds nothing.
   //
   //   for others                 the argument points to       the result is the address of
   //   "get template id"          nothing                      an int32: the templates' format
@@ -241,9 +264,16 @@ typedef float (*qmx_Similarity)(void* user, const void* templateA, const void* t
 // Templates are blocks of bytes from qmx_DCR::getTemplate, aligned for 32-bit words. The relator
 // never copies them: a gallery, the array of pointers included, has to stay until another is
 // assigned. Each template is checked for damage first, and a damaged one is fatal.
+//
+// That check trusts the first word, the template's length in bytes, and reads so far. A template
+// from outside, such as a file or a database, must be at least that long. Test it yourself:
+//
+//   const bool whole = sizeInBytes >= 4 && words[0] <= sizeInBytes;
 class IDREL_API qmx_Relator {
  public:
-  qmx_Relator();  // compares compact templates; read a model file for all others
+  // Compares compact templates: a vector of features with a few bits for each, the kind that
+  // make_template.txt makes. Read a model file for all others.
+  qmx_Relator();
   qmx_Relator(const qmx_Relator& other);  // with a relator of its own and the same gallery
   virtual ~qmx_Relator();
   virtual qmx_Relator& operator=(const qmx_Relator& other);
@@ -262,6 +292,10 @@ class IDREL_API qmx_Relator {
                                 unsigned int count) const;
 
   // Everything below needs a model file with a clusterer or a cluster relator.
+  //
+  // The model may set a "pairs cap" for createClusters and for assignClusters. A longer list is
+  // then split into chunks that never meet: with a cap of 25000000, no new group spans more than
+  // 5000 templates. Without a cap (-1, as in compare_faces.txt) the time is quadratic.
 
   // Groups templates that seem to show the same person. `labels` holds the group of each template:
   // set them to -1 beforehand. Those with a group keep it, and new groups get the next numbers;
@@ -328,8 +362,8 @@ class IDREL_API qmx_SearchEngine {
 // ---- Messages -----------------------------------------------------------------------------------
 
 // The library warns of what it can go on from, such as a picture file that is cut short, and says
-// why it refuses a BMP file. The text is valid during the call. With null, as at first, warnings
-// are dropped.
+// why it refuses a BMP file or a 16-bit PGM or PPM. The text is valid during the call. With null,
+// as at first, warnings are dropped.
 typedef void (*qmx_WarningHandler)(const char* text);
 IDREL_API void qmx_setWarningHandler(qmx_WarningHandler handler);
 
