@@ -4,10 +4,11 @@
 
 #include "detector/best_half.h"
 #include "graph/graph_pair.h"
+#include "image/face_side.h"
 #include "image/preprocess/warp.h"
 
 // False for NaN too.
-static bool isSensibleSide(float pixels) { return pixels >= 1 && pixels <= 32767; }
+static bool isSensibleSide(float pixels) { return pixels >= 1 && pixels <= kim_MAX_FACE_SIDE; }
 
 static bool allFinite(const kge_Cluster2D& points) {
   return std::all_of(points.begin(), points.end(), [](const kts_Float2DVec& point) {
@@ -31,6 +32,10 @@ bool qde_NodeSearch::place(const kgp_SpatialGraph& start, const kgp_SpatialGraph
 
   // One more pixel keeps the rounded search rectangles inside.
   const kts_Float2DVec margin = reach + kts_Float2DVec(1, 1);
+  // A model that asks for too much is fatal. Landmarks that stretch it too far only find nothing.
+  const kts_FloatRect inModel = nodes.boundingBox();
+  for (const float side : {inModel.width() + 2 * margin.x, inModel.height() + 2 * margin.y})
+    krt_require(!(side > kim_MAX_FACE_SIDE));
   const kts_FloatRect box = expected.boundingBox();
   const kts_Float2DVec corner = box.vecMin - margin;
   const kts_Float2DVec size = (box.vecMax + margin) - corner;

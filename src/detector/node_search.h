@@ -26,6 +26,7 @@ class qde_NodeSearch {
 
   // `nodes` are given in the frame of the reference graph. A search looks as far as `reach` to each
   // side of a node. False, with all scores -1, when the work image would have no sensible size.
+  // Fatal when the nodes and their reach alone span more than kim_MAX_FACE_SIDE.
   bool place(const kgp_SpatialGraph& start, const kgp_SpatialGraph& refGraph,
              const kge_Cluster2D& nodes, const kts_Float2DVec& reach);
   const kim_ByteImage& cutOut(const kim_ByteImage& image, float samplingDistance, bool bilinear);

@@ -4,6 +4,7 @@
 #include "kernel/basic/string.h"
 #include "kernel/runtime/class_id.h"
 #include "kernel/runtime/in_stream.h"
+#include "kernel/runtime/messages.h"
 #include "kernel/runtime/out_stream.h"
 
 namespace {
@@ -33,19 +34,29 @@ int32_t readHeaderNumber(ksm_InStream& in) {
   return -1;
 }
 
+// Some files name a maximum above 255 and yet hold one byte a sample. Only their length tells.
+void refuseWideSamples(ksm_InStream& in, int64_t pixels, int32_t channels, int32_t maximum) {
+  if (maximum <= 255 || pixels == 0 || in.bytesLeft() / (2 * channels) < pixels) return;
+  krt_warning("PGM and PPM files with 16 bits a sample are not supported (maximum value %d)",
+              maximum);
+  krt_fatal();
+}
+
 // Creates the bitmap and leaves the stream at the first pixel.
 void readHeader(ksm_InStream& in, char digit, kgr_Bitmap& bitmap, int32_t pixelType) {
   krt_require(hasMagic(in, digit));
   in.get();
   in.get();
-  int32_t numbers[3];  // width, height, highest value; samples are bytes whatever it says
+  int32_t numbers[3];  // width, height, maximum value
   for (int32_t& number : numbers) {
     in.skipBlanks();
     number = readHeaderNumber(in);
     krt_require(number >= 0);
   }
   if (in.get() == '\r' && in.peek() == '\n') in.get();
-  kgr_requireRaster(numbers[0], numbers[1], pixelType == kgr_BYTE_GRAY ? 8 : 24, in.bytesLeft());
+  const int32_t channels = pixelType == kgr_BYTE_GRAY ? 1 : 3;
+  refuseWideSamples(in, int64_t(numbers[0]) * numbers[1], channels, numbers[2]);
+  kgr_requireRaster(numbers[0], numbers[1], 8 * channels, in.bytesLeft());
   bitmap.create(pixelType, numbers[0], numbers[1], 2);
 }
 

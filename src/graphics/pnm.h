@@ -1,5 +1,6 @@
 // The binary portable maps: PGM ("P5") for grey bitmaps, PPM ("P6") for kgr_LONG_RGB. What they
 // cannot read or write is fatal, but for rows missing at the end of a file: those are black.
+// Samples are bytes: a file with 16 bits a sample is fatal, after a warning that says so.
 #pragma once
 
 #include "graphics/bitmap.h"

@@ -1,7 +1,10 @@
 #include "pipeline/affine_converter.h"
 
+#include <algorithm>
+
 #include "geometry/cluster2d.h"
 #include "graph/graph_pair.h"
+#include "image/face_side.h"
 #include "image/image.h"
 #include "image/image_info.h"
 #include "kernel/runtime/object_class.h"
@@ -52,8 +55,11 @@ void kpi_AltCnv::inProcess() {
   kts_Float3DAlt map;
   map.initIdentity();
   const kbs_Object* source = record_.findObject(srcRefObjId);
-  if (const kbs_Object* destination = source ? dstRefObjRef.get() : nullptr)
+  if (const kbs_Object* destination = source ? dstRefObjRef.get() : nullptr) {
+    const bool cutsOutFace = !kbs_maybe<kim_Image>(source);
+    if (cutsOutFace) krt_require(std::max(width, height) <= kim_MAX_FACE_SIDE);
     map = fit(*source, *destination);
+  }
   if (preAltRef) map = chain(kts_Float3DAlt(*preAltRef.object), map);
   if (postAltRef) map = chain(map, kts_Float3DAlt(*postAltRef.object));
   if (effAltId != kpi_UNUSED) record_.make<kts_Float3DAlt>(effAltId) = map;

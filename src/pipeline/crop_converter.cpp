@@ -6,6 +6,7 @@
 #include "geometry/cluster2d.h"
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
+#include "image/face_side.h"
 #include "image/image_info.h"
 #include "image/preprocess/relative_rect.h"
 #include "image/preprocess/tone_down.h"
@@ -104,6 +105,8 @@ kts_FloatRect kpi_CrpRszCnv::cropFrame(const Inputs& inputs) const {
 }
 
 void kpi_CrpRszCnv::inProcess() {
+  const bool cutsOutFace = imageSectionType != kpi_WHOLE_IMAGE;
+  if (cutsOutFace) krt_require(std::max(width, height) <= kim_MAX_FACE_SIDE);
   const auto optional = [&](int32_t id) {
     return id == kpi_UNUSED ? nullptr : record_.findObject(id);
   };

@@ -47,6 +47,17 @@ TEST(HostileInput, PicturesThatCannotBeReadAreFatal) {
   }
 }
 
+TEST(HostileInput, SixteenBitSamplesAreRefusedWithTheReason) {
+  const auto read = [](const TemporaryFile& file) {
+    qmx_setWarningHandler([](const char* text) { std::fputs(text, stderr); });
+    qmx_DCR().readImage(file.path.c_str());
+  };
+  const TemporaryFile grey("deep.pgm", "P5 2 1 256\n" + std::string(4, 1));
+  const TemporaryFile colour("deep.ppm", "P6 2 1 65535\n" + std::string(12, 1));
+  EXPECT_EXIT(read(grey), testing::ExitedWithCode(1), "16 bits.*fatal error");
+  EXPECT_EXIT(read(colour), testing::ExitedWithCode(1), "16 bits.*fatal error");
+}
+
 TEST(HostileInput, APictureThatIsCutShortGivesAWarning) {
   static int warnings = 0;
   qmx_setWarningHandler([](const char*) { ++warnings; });

@@ -248,6 +248,10 @@ TEST(PnmFiles, ReadHeaders) {
     EXPECT_EQ(readBack(std::string(header) + "abcdef", ksm_PGM).pixel(5, 0), uint32_t('f'))
         << header;
   EXPECT_EQ(readBack("P5 1# more\n0 1 255\n0123456789", ksm_PGM).width, 10);
+  // These have one byte a sample, whatever follows the pixels.
+  EXPECT_EQ(readBack("P5 1 1 255\nabcd", ksm_PGM).pixel(0, 0), uint32_t('a'));
+  EXPECT_EQ(readBack("P6 1 1 65535\nabc\r\n", ksm_PPM).pixel(0, 0), 0x616263u);
+  EXPECT_EQ(readBack("P5 3 0 65535\n", ksm_PGM).width, 3);
 }
 
 TEST(PictureFiles, RefuseWhatTheyCannotRead) {

@@ -194,4 +194,13 @@ TEST(FastMlpNet, StreamForm) {
   EXPECT_FATAL(readFrom("knn_MlpNode 1.01\n", net));
 }
 
+TEST(FastMlpNet, WithoutHiddenNodesOnlyTheThresholdsCount) {
+  knn_FastMlpNet net;
+  readFrom(
+      "knn_FastMlpNet 1.01 knn_FastMlpNet version = 1.00 in nodes = 1 hidden nodes = 0\n"
+      "out nodes = 2 weight arr = kbs_FloatArr size = 2 ( 0, 0 )\n",
+      net);
+  EXPECT_EQ(valuesOf(net.evaluate(makeVec({1}))), (std::vector<float>{0.5f, 0.5f}));
+}
+
 }  // namespace

@@ -40,6 +40,7 @@ void qbf_LocalScanDetector::scanNodes(const kim_ByteImage& workImage) {
   scanner.patchWidth = patchWidth;
   scanner.patchHeight = patchHeight;
   scanner.init(workImage, bitParam.as<qbf_BitParam>());  // at scale 1, without a border
+  krt_require(scanner.hasBits());
 
   for (int32_t node = 0; node < nodes.size(); ++node) {
     const auto& feature = features.elementAs<qbf_Feature>(features.idAt(node));

@@ -33,7 +33,7 @@ void qbf_LocalScanner::reduce() {
 
 void qbf_LocalScanner::buildBitImage() {
   const kim_ByteImage& reduced = scaleExp == 0 ? work_->source : work_->halves[0];
-  bitParam_.requireRoom(reduced.width(), reduced.height());
+  krt_require(bitParam_.hasRoom(reduced.width(), reduced.height()));
   cursor().build({reduced.width(), reduced.height()}, [&](int32_t y) { return reduced.row(y); },
                  bitParam_, {0, 0});
 }

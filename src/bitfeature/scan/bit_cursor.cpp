@@ -12,6 +12,12 @@ void qbf_BitCursor::build(const kts_Int2DVec& size, const qbf_BitImage::RowSourc
   setRegion(wholeImage());
 }
 
+void qbf_BitCursor::clear() {
+  image_ = {};
+  words_.assign(qbf_MAX_COLUMNS + qbf_MAX_LANES, 0);
+  setRegion(wholeImage());
+}
+
 void qbf_BitCursor::setRegion(const kts_IntRect& rect) {
   region_ = qde_clippedRegion(rect, image_.width(), image_.height());
   position_ = region_.vecMin;

@@ -24,6 +24,7 @@ class qbf_BitCursor {
   // As qbf_BitImage::build; the region becomes the whole image.
   void build(const kts_Int2DVec& size, const qbf_BitImage::RowSource& rows,
              const qbf_BitParam& param, const kts_Int2DVec& border);
+  void clear();  // The image and the region become empty.
   const qbf_BitImage& image() const { return image_; }
 
   // The rectangle is clipped to the image, and the window goes to its corner.

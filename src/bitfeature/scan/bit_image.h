@@ -16,7 +16,7 @@ class qbf_BitImage {
   using RowSource = std::function<const uint8_t*(int32_t y)>;
 
   // The border is added on all sides and has no bit set; fatal when it is negative or higher than
-  // 31. `param` must have passed requireRoom.
+  // 31. `param` must have room in that size.
   void build(const kts_Int2DVec& size, const RowSource& rows, const qbf_BitParam& param,
              const kts_Int2DVec& border);
 

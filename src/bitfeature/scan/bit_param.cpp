@@ -4,10 +4,10 @@
 
 KBS_CLASS(qbf_BitParam, kbs_Object);
 
-void qbf_BitParam::requireRoom(int64_t width, int64_t height) const {
+bool qbf_BitParam::hasRoom(int64_t width, int64_t height) const {
   krt_require(innerRadius >= 0 && innerRadius < outerRadius);
   const int64_t side = int64_t(2) * outerRadius + 1;
-  krt_require(side < width && side < height);
+  return side < width && side < height;
 }
 
 bool qbf_BitParam::operator==(const kbs_Object& other) const {

@@ -15,8 +15,8 @@ class qbf_BitParam : public kbs_ObjectImpl<qbf_BitParam, kbs_Object> {
   bool sameRadii(const qbf_BitParam& other) const {
     return outerRadius == other.outerRadius && innerRadius == other.innerRadius;
   }
-  // Fatal unless the radii are in that order and the outer box is smaller than the image.
-  void requireRoom(int64_t width, int64_t height) const;
+  // Whether the outer box is smaller than the image. Fatal unless the radii are in that order.
+  bool hasRoom(int64_t width, int64_t height) const;
 
   bool operator==(const kbs_Object& other) const override;
   void fields(kbs_FieldIo& io);

@@ -39,13 +39,15 @@ qbf_ChainScan::qbf_ChainScan(const qbf_ScanSettings& settings, qbf_PyramidScanne
 
 int32_t qbf_ChainScan::detect(const kim_ByteImage& image) {
   scanner_.init(image, *bitParams_[0]);
-  while (scanner_.bitWidth() > scanner_.patchWidth && scanner_.bitHeight() > scanner_.patchHeight) {
+  do {
+    scanner_.setBitParam(*bitParams_[0]);
+    if (scanner_.bitWidth() <= scanner_.patchWidth || scanner_.bitHeight() <= scanner_.patchHeight)
+      break;
     scanWithFirstFeature();
     if (settings_.preScanStride > 1) refineGridHits();
     runChainFrom(1);
     report(finishScale());
-    if (!scanner_.nextScale()) break;
-  }
+  } while (scanner_.nextScale());
   return finish();
 }
 
@@ -86,7 +88,6 @@ void qbf_ChainScan::addCandidate(const kts_Int2DVec& position, float activity) {
 
 void qbf_ChainScan::scanWithFirstFeature() {
   clearCandidates();
-  scanner_.setBitParam(*bitParams_[0]);
   const int32_t stride = std::max(settings_.preScanStride, 1);
   const int32_t stages = stride > 1 ? settings_.preScanLevel : qbf_BitCursor::allStages;
   scanner_.cursor().rateAll(*features_[0], scanner_.patchSize(), stride, stages,
@@ -118,6 +119,7 @@ void qbf_ChainScan::runChainFrom(size_t first) {
   for (size_t i = first; i < features_.size() && anyCandidate(); ++i) {
     lastFeature_ = i;
     scanner_.setBitParam(*bitParams_[i]);
+    if (!scanner_.hasBits()) return clearCandidates();
     const auto rate = [this](const kts_Int2DVec& at) {
       if (!scanner_.setPosition(at.x, at.y)) return -1.0f;
       return features_[lastFeature_]->activity(scanner_.columnWords());

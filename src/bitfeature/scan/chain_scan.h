@@ -1,7 +1,8 @@
 // Finds faces with a chain of bit features. At each scale the first feature sees every window, and
 // each further one only those that are left, on a bit image of its own radii. Overlapping windows
 // are thinned out within a scale and then across scales. When no window is left at all, the result
-// is the best guess among those that were lost, with a score of 0 or less.
+// is the best guess among those that were lost, with a score of 0 or less. A picture that is too
+// small for the first scale gives the window (0, 0, 0) with the score -1.
 #pragma once
 
 #include "bitfeature/scan/pyramid_scanner.h"

@@ -58,11 +58,10 @@ void qbf_PyramidScanner::enterScale(float scale) {
 
 void qbf_PyramidScanner::buildBitImage() {
   const kim_ByteImage& octave = pyramid().octaveImage();
-  krt_require(octave.size() > 0);
   // The box is tested against the number of steps, which exceeds the number of samples by one when
   // the step divides the side.
   const auto steps = [&](int32_t side) { return int64_t(side) * 65536 / pyramid().step(); };
-  bitParam_.requireRoom(steps(octave.width()), steps(octave.height()));
+  if (!bitParam_.hasRoom(steps(octave.width()), steps(octave.height()))) return cursor().clear();
   cursor().build({pyramid().width(), pyramid().height()},
                  [this](int32_t y) { return sampleRow(y); }, bitParam_,
                  {borderWidth, borderHeight});

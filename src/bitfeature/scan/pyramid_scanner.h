@@ -25,8 +25,8 @@ class qbf_PyramidScanner : public kbs_Object {
   int32_t minWidth = -1;
   int32_t minHeight = -1;
 
-  // Each of these moves the window to the region's corner. A new bit image resets the region, and
-  // is fatal when it is not larger than the outer box.
+  // Each of these moves the window to the region's corner. A new bit image resets the region. It is
+  // empty, without even a border, when the scaled picture is not larger than the outer box.
   void init(const kim_ByteImage& image, const qbf_BitParam& param);
   bool nextScale();            // false from the limit on; fatal when the scale would not grow
   bool setScale(float scale);  // false above the limit; fatal below the current scale
@@ -56,6 +56,7 @@ class qbf_PyramidScanner : public kbs_Object {
   float scale() const { return work_->scale; }
   int32_t bitWidth() const { return work_->cursor.image().width(); }
   int32_t bitHeight() const { return work_->cursor.image().height(); }
+  bool hasBits() const { return bitWidth() > 0; }
   kts_Int2DVec patchSize() const { return {patchWidth, patchHeight}; }
   const kts_IntRect& region() const { return work_->cursor.region(); }
   const kts_Int2DVec& position() const { return work_->cursor.position(); }

@@ -1,6 +1,7 @@
 #include "cue/maker/bit_img_converter.h"
 
 #include "cue/bits/bit_img_cue.h"
+#include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
 #include "pipeline/require_face.h"
 
@@ -41,8 +42,8 @@ void qfh_BitImgConverter::normaliseFace(const kim_ByteImage& picture,
   };
   const kts_Float3DVec upperLeft = positionOf(ulcId);
   const kts_Float3DVec extent = positionOf(llcId) - upperLeft;
-  const int32_t width = qfr_imageSide(extent.x);
-  const int32_t height = qfr_imageSide(extent.y);
+  const int32_t width = kim_faceSide(extent.x);
+  const int32_t height = kim_faceSide(extent.y);
   face.frame.translateAll({-upperLeft.x, -upperLeft.y, 0});
   if (warpImage)
     face.warp(picture, landmarks, width, height);

@@ -1,10 +1,11 @@
 #include "cue/maker/face_frame.h"
 
 #include "cue/bits/patch_mask.h"
+#include "image/face_side.h"
 
 kge_Cluster2D qfh_PatchFrame::normalise(const kpi_CommonDCR& record,
                                         qfr_NormalisedFace& face) const {
-  krt_require(patchWidth >= 0 && patchWidth <= INT16_MAX);
+  krt_require(patchWidth >= 0 && patchWidth <= kim_MAX_FACE_SIDE);
   const kbs_Flags patchNodes = qfh_patchMask(patchBit);
   const auto& picture = record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   const auto& landmarks = record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
@@ -14,8 +15,8 @@ kge_Cluster2D qfh_PatchFrame::normalise(const kpi_CommonDCR& record,
   const float half = float(patchWidth >> 1);
   kts_FloatRect box = face.frame.boundingBox(patchNodes);
   box.enlarge(half);
-  const int32_t width = qfr_imageSide(box.width());
-  const int32_t height = qfr_imageSide(box.height());
+  const int32_t width = kim_faceSide(box.width());
+  const int32_t height = kim_faceSide(box.height());
   face.frame.translateAll({-box.vecMin.x, -box.vecMin.y, 0});
 
   if (warpImage) {

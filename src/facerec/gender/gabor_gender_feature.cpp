@@ -2,6 +2,7 @@
 
 #include "facerec/gender/patch_judge.h"
 #include "featurevector/creator/face_normalisation.h"
+#include "image/face_side.h"
 #include "kernel/basic/exact_field.h"
 #include "kernel/runtime/object_class.h"
 
@@ -12,7 +13,7 @@ static constexpr int32_t workSize = 128;
 void qgc_GaborGenderFeature::init() {
   krt_require(levels >= 1 && orientations == levels && patchWidth > 0 && patchWidth % levels == 0 &&
               patchWidth / levels <= workSize && patchHeight >= patchWidth);
-  work_->mosaic.setSize(patchWidth, qfr_imageSide(float(patchHeight)));
+  work_->mosaic.setSize(patchWidth, kim_faceSide(patchHeight));
   work_->mosaic.fill(0);
   const int32_t side = patchWidth / levels;
   const int32_t spacing = workSize / side;

@@ -1,6 +1,6 @@
 #include "facerec/gender/log_loss_gabor_feature.h"
 
-#include "featurevector/creator/face_normalisation.h"
+#include "image/face_side.h"
 #include "kernel/basic/exact_field.h"
 #include "kernel/runtime/object_class.h"
 
@@ -23,8 +23,8 @@ void qgc_LogLossGaborFeature::prepare() {
 float qgc_LogLossGaborFeature::evaluate(const kim_ByteImage& image, const kgp_SpatialGraph& graph) {
   if (!work_->prepared) prepare();
   if (featureIndices.size() == 0) return 0;
-  const kbs_FloatArr& magnitudes = work_->jets.magnitudes(
-      image, graph, refGraph, qfr_imageSide(float(workSize)), gaborLocations);
+  const kbs_FloatArr& magnitudes =
+      work_->jets.magnitudes(image, graph, refGraph, kim_faceSide(workSize), gaborLocations);
   float sum = 0;
   for (int32_t i = 0; i < featureIndices.size(); ++i) {
     const auto [first, second] = featureIndices[i];

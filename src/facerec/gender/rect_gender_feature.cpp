@@ -1,13 +1,23 @@
 #include "facerec/gender/rect_gender_feature.h"
 
+#include <algorithm>
+
 #include "facerec/gender/patch_judge.h"
-#include "featurevector/creator/face_normalisation.h"
+#include "graph/graph_pair.h"
+#include "image/face_side.h"
 #include "image/preprocess/hist_equalization.h"
 #include "kernel/basic/exact_field.h"
 #include "kernel/runtime/object_class.h"
 #include "patchfeature/scan/sat_scanner.h"
 
 KBS_CLASS(qgc_RectGenderFeature, kbs_Object);
+
+// In pixels. A face that fills the picture needs less than three times its width and height. What a
+// larger subimage adds would only repeat the picture's border.
+static double largestSubimage(const kim_ByteImage& picture) {
+  constexpr double harmlessPixels = 1 << 20;
+  return harmlessPixels + 9.0 * picture.size();
+}
 
 // The corner of the window that lies on the face is turned back about the window's centre.
 kts_Float3DVec qgc_RectGenderFeature::windowOf(const kgp_SpatialGraph& graph) const {
@@ -19,7 +29,7 @@ kts_Float3DVec qgc_RectGenderFeature::windowOf(const kgp_SpatialGraph& graph) co
 }
 
 kts_IntRect qgc_RectGenderFeature::surroundings(const kts_Float3DVec& window) const {
-  const auto scaled = [&](int32_t length) { return qfr_imageSide(float(length) * window.z); };
+  const auto scaled = [&](int32_t length) { return int32_t(float(length) * window.z); };
   const kts_Int2DVec corner(krt_toInt32(window.x), krt_toInt32(window.y));
   const kts_Int2DVec size(scaled(patchWidth), scaled(patchHeight));
   const kts_Int2DVec margin(scaled(borderWidth), scaled(borderHeight));
@@ -30,14 +40,15 @@ float qgc_RectGenderFeature::judge(const kim_ByteImage& image, const kts_Float3D
   qpf_SatScanner scanner;
   static_cast<qpf_SatScanParam&>(scanner) = {.patchWidth = patchWidth,
                                              .patchHeight = patchHeight,
-                                             .minScale = 1,
+                                             .minScale = window.z,
                                              .maxScale = -1,
                                              .scaleStep = scaleStep,
                                              .borderWidth = borderWidth,
                                              .borderHeight = borderHeight};
   scanner.init(image, {});
   const qpf_Size size = scanner.patchSize();
-  if (!scanner.moveToWindow(window) || scanner.scale() != window.z ||
+  // At scale 1 the border may make room for a window that is larger than the picture.
+  if (window.z > std::max(scanner.maxUsableScale(), 1.0f) || !scanner.moveToWindow(window) ||
       !size.fitsInto({scanner.paddedWidth(), scanner.paddedHeight()}))
     return 0;
   return qgc_judgePatch(featureArr, scanner.windowPixels(), scanner.paddedWidth(), size);
@@ -47,10 +58,15 @@ float qgc_RectGenderFeature::evaluate(const kim_ByteImage& image,
                                       const kgp_SpatialGraph& graph) const {
   constexpr float farAway = 1e9f;  // The corners of a subimage must fit into int32.
   const kts_Float3DVec window = windowOf(graph);
-  const bool isPlaced = std::fabs(window.x) < farAway && std::fabs(window.y) < farAway;
+  const bool isPlaced =
+      std::fabs(window.x) < farAway && std::fabs(window.y) < farAway && window.z < farAway;
   if (!(window.z >= 1) || !isPlaced || image.size() == 0) return 0;
+  krt_require(patchWidth >= 1 && patchHeight >= 1 && borderWidth >= 0 && borderHeight >= 0);
+  const int32_t area =
+      kim_faceSide(patchWidth + 2.0 * borderWidth) * kim_faceSide(patchHeight + 2.0 * borderHeight);
   if (!useSubimage) return judge(image, window);
 
+  if (double(area) * window.z * window.z > largestSubimage(image)) return 0;
   const kts_IntRect section = surroundings(window);
   kim_ByteImage subimage;
   subimage.assignSection(image, section);

@@ -19,7 +19,8 @@ class qgc_RectGenderFeature : public kbs_ObjectImpl<qgc_RectGenderFeature, kbs_O
   bool useSubimage = false;  // cuts the face out and equalises it first
 
   // Between -1 and 1. It is 0 for a face smaller than the window, and for one that leaves no room
-  // for the window in the picture.
+  // for the window in the picture. A subimage may reach beyond the picture, but the answer is 0
+  // when it would have more than nine times its area, plus a megapixel.
   float evaluate(const kim_ByteImage& image, const kgp_SpatialGraph& graph) const;
 
   void fields(kbs_FieldIo& io);

@@ -36,8 +36,7 @@ void qfr_LiveCheckModule::extractFeatures() {
   qfr_NormalisedFace& face = work_->face;
   face.frame = refGraph.as<kgp_SpatialGraph>();
   qfr_scaleFrame(face.frame, scaleFactor);
-  const int32_t side = qfr_imageSide(float(workWidth));
-  face.transferLandmarks(image, graph, side, side);
+  face.transferLandmarks(image, graph, workWidth, workWidth);
   if (histEqualization) face.equalize();
 
   work_->jetImage.setImage(face.image, gaborParam);

@@ -2,6 +2,8 @@
 
 #include <bit>
 
+#include "image/face_side.h"
+
 kts_IntRect qfr_pixelsCovering(const kts_FloatRect& box, int32_t margin, const kim_Image& image) {
   const auto clipped = [](float corner, int32_t offset, int32_t size) {
     return std::isnan(corner)
@@ -50,7 +52,7 @@ void qfr_LandmarkLevels::add(const kim_ByteImage& image, const kts_Float3DVec& l
 }
 
 void qfr_FrequencyBands::prepare(int32_t side, int32_t low, int32_t middle, int32_t high) {
-  krt_require(side >= 8 && std::has_single_bit(uint32_t(side)));
+  krt_require(side >= 8 && side <= kim_MAX_FACE_SIDE && std::has_single_bit(uint32_t(side)));
   signal_.setSize(side, side);
   bands_.setSize(side, side);
   for (int32_t y = 0; y < side; ++y) {

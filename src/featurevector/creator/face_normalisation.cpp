@@ -1,15 +1,11 @@
 #include "featurevector/creator/face_normalisation.h"
 
 #include "detector/pose_geometry.h"
+#include "image/face_side.h"
 #include "image/preprocess/hist_equalization.h"
 #include "image/preprocess/tone_down.h"
 
 float qfr_eyeDistance(const kgp_SpatialGraph& graph) { return qde_nodeDistance(graph, 0, 1); }
-
-int32_t qfr_imageSide(float length) {
-  krt_require(length >= 0 && length < 32768);
-  return int32_t(length);
-}
 
 void qfr_scaleFrame(kgp_SpatialGraph& frame, float factor) {
   frame.scaleAroundCenter(factor, frame.center(kgp_ALL_NODES), frame, kgp_ALL_NODES);
@@ -43,14 +39,14 @@ kts_Float2DAlt qfr_NormalisedFace::align(const kim_Image& picture,
                                          const kgp_SpatialGraph& landmarks, int32_t width,
                                          int32_t height) {
   const kts_Float2DAlt alignment = kgp_alt2D(landmarks, frame, kts_RIGID_MIRROR);
-  image.sampleAffine(picture, alignment, width, height);
+  image.sampleAffine(picture, alignment, kim_faceSide(width), kim_faceSide(height));
   return alignment;
 }
 
 void qfr_NormalisedFace::warp(const kim_Image& picture, const kgp_SpatialGraph& landmarks,
                               int32_t width, int32_t height) {
   kgp_initRbfMap2D(frame, landmarks, warp_, kts_RIGID_MIRROR, kge_RBF_LINEAR);
-  image.sampleMap(picture, warp_, width, height);
+  image.sampleMap(picture, warp_, kim_faceSide(width), kim_faceSide(height));
 }
 
 void qfr_NormalisedFace::transferLandmarks(const kim_Image& picture,

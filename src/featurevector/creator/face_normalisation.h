@@ -14,9 +14,6 @@ float qfr_eyeDistance(const kgp_SpatialGraph& graph);
 // The mask that selects the nodes of one group, or all nodes for -1.
 inline kbs_Flags qfr_groupMask(int32_t bit) { return bit == -1 ? kgp_ALL_NODES : 1u << (bit & 31); }
 
-// A computed side of a work image, cut to an integer. Fatal for NaN and outside 0 to 32767.
-int32_t qfr_imageSide(float length);
-
 // Both scale about the mean position of all nodes. The second is fatal without two distinct eyes.
 void qfr_scaleFrame(kgp_SpatialGraph& frame, float factor);
 void qfr_scaleToEyeDistance(kgp_SpatialGraph& frame, float eyeDistance);
@@ -37,8 +34,9 @@ class qfr_NormalisedFace {
   // The frame becomes the reference graph at that eye distance, in the middle of a square image.
   void setFrame(const kgp_SpatialGraph& reference, float eyeDistance, int32_t side);
 
-  // Three ways to fill the image. The first turns, scales and shifts the picture so that the
-  // landmarks come close to the nodes of the frame, and returns this map.
+  // Three ways to fill the image, all fatal for a side above kim_MAX_FACE_SIDE. The first turns,
+  // scales and shifts the picture so that the landmarks come close to the nodes of the frame, and
+  // returns this map.
   kts_Float2DAlt align(const kim_Image& picture, const kgp_SpatialGraph& landmarks, int32_t width,
                        int32_t height);
   // Bends the picture so that every landmark lies on its node of the frame.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "image/face_side.h"
 #include "kernel/basic/dot_product.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/vec_utils.h"
@@ -48,9 +49,9 @@ void qfr_HighResFeatureVectorCreator::normalise(const kim_ByteImage& picture,
   face.frame = refGraph.as<kgp_SpatialGraph>();
   qfr_scaleToEyeDistance(face.frame, eyeDistance);
   const kts_FloatRect box = face.frame.boundingBox(qfr_groupMask(patchBit));
-  const int32_t width = qfr_imageSide(box.width()) + patchWidth;
+  const int32_t width = kim_faceSide(box.width()) + patchWidth;
   if (warpImage) {
-    const int32_t height = qfr_imageSide(box.height()) + patchWidth;
+    const int32_t height = kim_faceSide(box.height()) + patchWidth;
     qfr_centerFrame(face.frame, width, height);
     face.warp(picture, landmarks, width, height);
   } else {

@@ -4,9 +4,10 @@
 #include <numbers>
 
 #include "featurevector/image_utils.h"
+#include "image/face_side.h"
 
 void qfr_requirePatchWidth(int32_t width) {
-  krt_require(width >= 8 && width <= 16384 && std::has_single_bit(uint32_t(width)));
+  krt_require(width >= 8 && width <= kim_MAX_FACE_SIDE && std::has_single_bit(uint32_t(width)));
 }
 
 kts_IntRect qfr_patchAround(const kts_Float2DVec& centre, int32_t width) {

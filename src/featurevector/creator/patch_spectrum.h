@@ -7,7 +7,7 @@
 #include "image/float_image.h"
 #include "tensor/rect.h"
 
-// Fatal unless the width is a power of two from 8 to 16384.
+// Fatal unless the width is a power of two from 8 to kim_MAX_FACE_SIDE.
 void qfr_requirePatchWidth(int32_t width);
 
 // The square around the nearest pixel. An odd width counts as the even one below it.

@@ -8,6 +8,7 @@
 
 #include "detector/pose_geometry.h"
 #include "featurevector/cuemodel/surface_jet.h"
+#include "image/face_side.h"
 #include "image/preprocess/hist_equalization.h"
 #include "kernel/runtime/object_class.h"
 
@@ -65,13 +66,19 @@ void qfv_CompactFvc::cutOutFace(const kim_ByteImage& picture, kgp_SpatialGraph l
   const kts_Float3DAlt pose = qde_requirePose(face.model, landmarks);
   const float area = pose.mat.m00 * pose.mat.m11 - pose.mat.m01 * pose.mat.m10;
   const float scale = std::sqrt(std::max(area, 0.01f));
+  // The model's own size is limited. The section follows the face, and may be larger.
+  const kts_IntRect inModel = kernelRectangle(sites, kts_Float3DAlt().initIdentity(), 1);
+  krt_require(std::max(inModel.width(), inModel.height()) <= kim_MAX_FACE_SIDE);
   kts_IntRect section = kernelRectangle(sites, pose, scale);
   const int32_t factor = krt_roundToInt32(std::max(scale - scaleMargin, 1.0f));
   krt_require(factor >= 1);
 
   if (factor == 1) {
     // The section is not clipped to the picture, so only this bounds the size of the work image.
-    for (int32_t side : {section.width(), section.height()}) krt_require(side >= 0 && side < 32768);
+    const int64_t longest =
+        kim_MAX_FACE_SIDE + int64_t(3) * std::max(picture.width(), picture.height());
+    for (int32_t side : {section.width(), section.height()})
+      krt_require(side >= 0 && side < std::min<int64_t>(longest, 32768));
     face.image.assignSection(picture, section);
   } else {
     section.intersect(section, kts_IntRect(0, 0, picture.width(), picture.height()));

@@ -7,6 +7,7 @@
 #include "detector/rotation.h"
 #include "featurevector/creator/face_normalisation.h"
 #include "featurevector/cuemodel/surface_jet.h"
+#include "image/face_side.h"
 #include "image/preprocess/hist_equalization.h"
 #include "image/preprocess/warp.h"
 #include "kernel/runtime/object_class.h"
@@ -85,8 +86,8 @@ void qfv_MirroredSitesFvc::normalisePose(const kim_ByteImage& picture,
   siteGraph.transformAroundCenter(rotation, {}, siteGraph, kgp_ALL_NODES);
 
   const kts_FloatRect box = siteGraph.boundingBox(kgp_ALL_NODES).enlarge(border);
-  const int32_t width = qfr_imageSide(std::nearbyint(box.width()));
-  const int32_t height = qfr_imageSide(std::nearbyint(box.height()));
+  const int32_t width = kim_faceSide(std::nearbyint(box.width()));
+  const int32_t height = kim_faceSide(std::nearbyint(box.height()));
   frame.translate2D({-box.vecMin.x, -box.vecMin.y}, kgp_ALL_NODES);
   const kts_Float2DAlt alignment = kgp_alt2D(landmarks, frame, kts_RIGID_MIRROR);
   kim_warpBilinear(face.image, picture, alignment, width, height, work_->workBytes,

@@ -5,7 +5,7 @@
 #include <numbers>
 
 #include "detector/angles.h"
-#include "featurevector/creator/face_normalisation.h"
+#include "image/face_side.h"
 #include "image/preprocess/warp.h"
 
 namespace {
@@ -96,7 +96,7 @@ const kim_ByteImage& qfv_TangentPatch::cut(const qfv_CueInfo& site, const kim_By
                                            const kts_Float2DVec& centre,
                                            const kts_Float2DMat& toPatch) {
   krt_require(site.radius >= 1);
-  const int32_t side = qfr_imageSide(std::nearbyint(2 * site.radius));
+  const int32_t side = kim_faceSide(std::nearbyint(2 * site.radius));
   const float middle = float(side - 1) / 2;
   const kts_Float2DAlt map(kts_Float2DVec(middle, middle) - toPatch.map(centre), toPatch);
   kim_warpBilinear(patch_, image, map, side, side, workBytes_, qfv_SAMPLING_DISTANCE);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "graph/graph_pair.h"
+#include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/float_alt.h"
 #include "tensor/vec_utils.h"
@@ -11,7 +12,7 @@ KBS_CLASS(qfs_ImageProjector, kbs_Object);
 
 void qfs_ImageProjector::project(const kim_ByteImage& image, const kgp_SpatialGraph& landmarks,
                                  kts_FloatVec& out) const {
-  krt_require(width >= 0 && height >= 0);
+  for (const int32_t side : {width, height}) krt_require(side >= 0 && side <= kim_MAX_FACE_SIDE);
   kim_ByteImage patch;
   if (normalizeLandmarks)
     patch.sampleMap(image, kgp_rbfMap2D(graph, landmarks, kts_RIGID_MIRROR, kge_RBF_LINEAR), width,

@@ -2,14 +2,11 @@
 
 #include "detector/angles.h"
 #include "detector/rotation.h"
+#include "image/face_side.h"
 #include "image/preprocess/warp.h"
 #include "kernel/runtime/convert.h"
 
-static int32_t cropSide(float length) {
-  const int32_t pixels = krt_roundToInt32(length);
-  krt_require(pixels >= 0 && pixels <= qpt_MAX_CROP_SIDE);
-  return pixels;
-}
+static int32_t cropSide(float length) { return kim_faceSide(krt_roundToInt32(length)); }
 
 qpt_FaceCrop qpt_FaceCrop::around(const kts_Float3DVec& centre, float scale,
                                   const kts_Float2DVec& size) {

@@ -4,8 +4,8 @@
 #include "image/byte_image.h"
 #include "tensor/float3d_alt.h"
 
-inline constexpr float qpt_SAMPLING_DISTANCE = 3;  // of all warps of a pre-template
-inline constexpr int32_t qpt_MAX_CROP_SIDE = 32767;
+inline constexpr float qpt_SAMPLING_DISTANCE = 3;    // of all warps of a pre-template
+inline constexpr int32_t qpt_MAX_CROP_SIDE = 32767;  // of a stored pre-template
 
 struct qpt_FaceCrop {
   kts_Float3DAlt map;   // from the image to the crop
@@ -14,7 +14,7 @@ struct qpt_FaceCrop {
   // A crop along the image's axes. `scale` is the image's pixels for one of the crop.
   static qpt_FaceCrop around(const kts_Float3DVec& centre, float scale, const kts_Float2DVec& size);
 
-  // Both are rounded, and fatal outside 0 to qpt_MAX_CROP_SIDE.
+  // Both are rounded, and fatal outside 0 to kim_MAX_FACE_SIDE.
   int32_t width() const;
   int32_t height() const;
   void cut(const kim_ByteImage& source, kim_ByteImage& out) const;

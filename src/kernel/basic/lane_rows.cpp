@@ -14,8 +14,8 @@ void kbs_LaneRows::setSize(int32_t rows, int32_t length) {
 }
 
 void kbs_LaneRows::setRow(int32_t i, const float* elements) {
-  float* lane = lanes_.data() + int64_t(i / lanes) * length_ * lanes + i % lanes;
-  for (int32_t k = 0; k < length_; ++k) lane[int64_t(k) * lanes] = elements[k];
+  const int32_t first = i / lanes * length_ * lanes + i % lanes;
+  for (int32_t k = 0; k < length_; ++k) lanes_[first + k * lanes] = elements[k];
 }
 
 static void multiplyBlock(const float* x, const float* block, int32_t length, float* out) {

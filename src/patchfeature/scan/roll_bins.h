@@ -20,7 +20,8 @@ struct qpf_RollBin {
 
 inline float qpf_rollStep(int32_t features) { return float(90.0 / features); }
 
-// The bins that reach into the range, in rising order. It is cut off at -180 and 180.
+// The bins that reach into the range, in rising order. It is cut off at -180 and 180, unless it is
+// as wide as the whole circle.
 inline std::vector<qpf_RollBin> qpf_rollBins(int32_t features, const qpf_RollRange& range) {
   const float step = qpf_rollStep(features);
   const float low = range.start - step / 2;
@@ -28,7 +29,8 @@ inline std::vector<qpf_RollBin> qpf_rollBins(int32_t features, const qpf_RollRan
   std::vector<qpf_RollBin> bins;
   for (int32_t bin = 0; bin < 4 * features; ++bin) {
     const float roll = float(bin - 2 * features) * step;
-    if (low < roll && roll < high) bins.push_back({roll, bin % features, bin / features - 2});
+    if (range.width >= 360 || (low < roll && roll < high))
+      bins.push_back({roll, bin % features, bin / features - 2});
   }
   return bins;
 }

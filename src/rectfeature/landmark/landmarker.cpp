@@ -8,6 +8,7 @@
 #include "detector/pose_geometry.h"
 #include "graph/graph_pair.h"
 #include "graph/linear_shape_model.h"
+#include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
 #include "rectfeature/feature/integral_image.h"
 #include "rectfeature/landmark/local_search.h"
@@ -143,5 +144,6 @@ void kpi_RFLandmarker::fields(kbs_FieldIo& io) {
     io("work eye distance = ", workEyeDistance);
   }
   if (version >= 103) io("soft confidence = ", softConfidence);
-  if (io.reading()) krt_require(workWidth == -1 || (workWidth >= 1 && workWidth <= INT16_MAX));
+  if (io.reading())
+    krt_require(workWidth == -1 || (workWidth >= 1 && workWidth <= kim_MAX_FACE_SIDE));
 }

@@ -1,14 +1,14 @@
 #include "stagedfeature/attribute/patch_scan.h"
 
 #include "detector/image_trafo.h"
+#include "image/face_side.h"
 
 void qlf_PatchScan::cutPatch(const kim_Image& image, const kgp_SpatialGraph& graph) const {
-  const int64_t width = patchSize.width + 2 * int64_t(border);
-  const int64_t height = patchSize.height + 2 * int64_t(border);
+  const int32_t width = kim_faceSide(patchSize.width + 2.0 * border);
+  const int32_t height = kim_faceSide(patchSize.height + 2.0 * border);
   krt_require(border >= 0 && patchSize.width >= 1 && patchSize.height >= 1);
-  krt_require(width <= INT32_MAX && height <= INT32_MAX);
   kim_ByteImage& patch = windows_->image;
-  patch.setSize(int32_t(width), int32_t(height));
+  patch.setSize(width, height);
   patchTrafo.as<qde_ImageTrafo>().transform(kbs_as<kim_ByteImage>(image), graph, patch);
   krt_require(patch.width() >= width && patch.height() >= height);
   windows_->prepare(patchSize.width, patchSize.height);

@@ -11,6 +11,7 @@ KBS_CLASS(qlf_Specs, qsf_PoseSpecs);
 float qsf_PoseSpecs::rollOverlap(float start, float width) const {
   const float otherStart = qde_reduceAngle(start);
   const float ownStart = qde_reduceAngle(roll - rollDev);
+  if (width >= 360) return 2 * rollDev;
   return std::min(ownStart + 2 * rollDev, otherStart + width) - std::max(ownStart, otherStart);
 }
 

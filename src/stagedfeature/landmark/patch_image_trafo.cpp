@@ -6,6 +6,7 @@
 #include "detector/pose_geometry.h"
 #include "detector/rotation.h"
 #include "graph/graph_pair.h"
+#include "image/face_side.h"
 #include "image/preprocess/hist_equalization.h"
 #include "image/preprocess/warp.h"
 #include "image/uv_byte_image.h"
@@ -120,10 +121,8 @@ kgp_SpatialGraph qlf_PatchImageTrafo::centredReference() const {
 qlf_PatchImageTrafo::Layout qlf_PatchImageTrafo::layOut(const kgp_SpatialGraph& face,
                                                         const kim_Image& target) const {
   Layout layout;
-  layout.width = width == -1 ? target.width() : width;
-  layout.height = height == -1 ? target.height() : height;
-  krt_require(std::min(layout.width, layout.height) >= 0 &&
-              std::max(layout.width, layout.height) <= INT32_MAX / largestRadialScale);
+  layout.width = kim_faceSide(width == -1 ? target.width() : width);
+  layout.height = kim_faceSide(height == -1 ? target.height() : height);
   layout.reference = centredReference();
   layout.centre = kts_Float2DVec(0.5f * float(layout.width), 0.5f * float(layout.height)) + offset;
   if (depthFit) {

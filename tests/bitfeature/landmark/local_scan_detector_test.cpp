@@ -133,6 +133,8 @@ TYPED_TEST(BitLandmarks, CopyingAModelLeavesTheLastActivitiesAlone) {
 TYPED_TEST(BitLandmarks, WithoutRoomOrNodesTheGraphStaysWhereItIs) {
   TypeParam detector = detectorFor<TypeParam>();
   detector.scanWidth = 1000000;
+  EXPECT_FATAL(expectLocated(detector, picture(), planted, planted));
+  detector.scanWidth = -1000000;
   EXPECT_EQ(expectLocated(detector, picture(), planted, planted), 0);
   EXPECT_EQ(detector.nodeActivities().max(), -1);
   detector.scanWidth = -patternSide;

@@ -137,9 +137,22 @@ TEST(BitScanDetector, VerifiesOnlyWindowsInsideThePicture) {
 
 TEST(BitScanDetector, PicturesWithoutRoomGiveNoWindow) {
   Detector detector({patternDetectorText(1)});
-  EXPECT_EQ(detector.detect(flatPicture(12, 300)), Hits{noWindow});
-  EXPECT_FATAL(detector.detect(flatPicture(9, 300)));
-  EXPECT_FATAL(detector.detect(kim_ByteImage()));
+  for (const kim_ByteImage& picture :
+       {flatPicture(12, 300), flatPicture(9, 300), kim_ByteImage()}) {
+    EXPECT_EQ(detector.detect(picture), Hits{noWindow});
+    EXPECT_EQ(Detector({patternDetectorText(1)}).verify(picture, {{0, 0, 1}}), Hits{noWindow});
+  }
+  EXPECT_EQ(detector.detect(twoPatterns()).size(), 2u);
+}
+
+// The second feature accepts every window. Its box is 61 samples high, and at scale 2 the picture
+// is only 60.
+TEST(BitScanDetector, AScaleWithoutRoomForALaterBoxLosesOnlyItsOwnWindows) {
+  Detector detector({collectionText({patternDetectorText(1), cascadeText({}, {})}),
+                     collectionText({bitParamText(4, 1), bitParamText(30, 1)}), 2});
+  const Hits hits = detector.detect(twoPatterns());
+  ASSERT_EQ(hits.size(), 1u);
+  EXPECT_EQ(hits[0].scale, 1);
 }
 
 TEST(BitScanDetector, IncompleteModelsAreFatal) {

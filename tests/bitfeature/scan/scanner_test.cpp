@@ -71,6 +71,20 @@ TEST(BitScanner, LargeBoxesDoNotOverflow) {
   for (int32_t x = 0; x < 119; ++x) EXPECT_EQ(scanner.columnWords()[x] & 1, x < 50 || x > 68) << x;
 }
 
+TEST(BitScanner, APictureWithoutRoomForTheOuterBoxHasNoBits) {
+  qbf_Scanner scanner;
+  scanner.borderWidth = scanner.borderHeight = 20;
+  scanner.init(flatPicture(61, 61), {29, 0});
+  EXPECT_TRUE(scanner.hasBits());
+  scanner.setBitParam({30, 0});
+  EXPECT_FALSE(scanner.hasBits());
+  EXPECT_FALSE(scanner.nextPosition(1));
+  EXPECT_FALSE(scanner.setPosition(0, 0));
+  scanner.minScale = 1e30f;
+  scanner.init(flatPicture(61, 61), {});
+  EXPECT_FALSE(scanner.hasBits());
+}
+
 TEST(BitScanner, ScalesGrowUpToTheLimit) {
   const struct {
     float minScale, maxScale;
@@ -159,11 +173,9 @@ TEST(BitScanner, ImpossibleSettingsAreFatal) {
            [](auto&scanner, auto&) { scanner.borderWidth = -1; },
            [](auto&scanner, auto&) { scanner.minScale = 0; },
            [](auto&scanner, auto&) { scanner.minScale = 1e-4f; },
-           [](auto&scanner, auto&) { scanner.minScale = 1e30f; },
            [](auto&scanner, auto&) { scanner.scaleStep = 1; },
            [](auto&, auto&param) { param.innerRadius = 1; },
            [](auto&, auto&param) { param.outerRadius = -2; },
-           [](auto&, auto&param) { param.outerRadius = 30; },
        }) {
     qbf_Scanner scanner;
     qbf_BitParam param;

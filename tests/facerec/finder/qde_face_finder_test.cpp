@@ -81,6 +81,16 @@ TEST_F(RealFinder, TheDetectorCoversQuarterTurnsItself) {
     expectToFindTheAstronautTurnedBy(degrees, 180);
 }
 
+// The steps are rounded to a range from -200 to 200 degrees.
+TEST_F(RealFinder, MoreThanTheWholeCircleIncludesUprightFaces) {
+  const float range[] = {30, 70}, stepAndRoll[] = {50, 180};
+  finder.execute("set range", range);
+  finder.execute("set roll step range", stepAndRoll);
+  const std::vector<FoundFace> faces = findFaces(finder, photograph(knownFaces[0].picture));
+  ASSERT_FALSE(faces.empty());
+  EXPECT_TRUE(liesAt(faces[0].leftEye, knownFaces[0].leftEye.x, knownFaces[0].leftEye.y, 8));
+}
+
 TEST_F(RealFinder, CommandsNarrowTheSearch) {
   const qmx_DCR group = photograph("group.pgm");
   EXPECT_EQ(findFaces(finder, group).size(), 3u);

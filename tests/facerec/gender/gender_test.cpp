@@ -77,6 +77,19 @@ TEST(RectGenderFeature, JudgesTheUprightWindowAroundTheFace) {
   EXPECT_FATAL(feature.evaluate(ramp, face));
 }
 
+TEST(RectGenderFeature, ThePictureBoundsTheSubimage) {
+  qgc_RectGenderFeature feature;
+  feature.refGraph = eyes(1);
+  feature.useSubimage = true;
+  watch(feature.featureArr, 28);
+  kim_ByteImage large(3000, 2000);
+  large.fill(90);
+  // The subimage is 32 times the scale wide: 4160 pixels.
+  EXPECT_GT(feature.evaluate(large, eyes(130, -320, -820)), 0);
+  for (const float scale : {130.0f, 1e4f, 1e30f})
+    EXPECT_EQ(feature.evaluate(stripes(), eyes(scale)), 0) << scale;
+}
+
 TEST(GaborGenderFeature, ShowsEachKernelAsABlockOfTheMosaic) {
   qgc_GaborGenderFeature feature;
   feature.refGraph = eyes(1);
@@ -111,6 +124,9 @@ TEST(LogLossGaborFeature, SumsItsTerms) {
               0.01);
   for (const kts_Int2DVec indices : {kts_Int2DVec(2, -1), {-1, 0}, {0, -2}, {0, 2}})
     EXPECT_FATAL(logLoss({{indices, 1}}).prepare());
+  qgc_LogLossGaborFeature oversized = logLoss({{{0, -1}, 2}});
+  oversized.workSize = 4097;
+  EXPECT_FATAL(oversized.evaluate(stripes(), eyes(4)));
 }
 
 TEST(GenderClassifier, WeighsItsFeatures) {

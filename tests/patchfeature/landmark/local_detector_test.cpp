@@ -135,6 +135,8 @@ TEST(PatchLocalDetector, GivesUpOnASenselessStartAndSurvivesFewNodes) {
 
   qpf_LocalDetector model(*objectFrom(detector()).object);
   model.nodes[1].x = 1e6f;
+  EXPECT_FATAL(model.locate(pictureOf({}), start, result));
+  model.nodes[1].x = NAN;
   EXPECT_EQ(model.locate(pictureOf({}), start, result), 0);
   EXPECT_EQ(written(result), written(start));
   EXPECT_EQ(model.confidences()[0], -1);

@@ -144,7 +144,8 @@ TEST(SatDetector, FindsTurnedPatternsWithinItsRollRange) {
     for (const qde_DetInfo& info : detect(model, picture)) leftToRight.push_back(info.roll);
     return leftToRight;
   };
-  EXPECT_EQ(rolls(-180, 360), (std::vector<float>{0, 90, -180, -90}));
+  for (const float start : {-180.0f, 0.0f, -420.0f})
+    EXPECT_EQ(rolls(start, 360), (std::vector<float>{0, 90, -180, -90})) << start;
   EXPECT_EQ(rolls(-45, 91), (std::vector<float>{0, 90}));
 
   // An estimator with steps of 30 degrees, which knows the upright pattern as a roll of 30.

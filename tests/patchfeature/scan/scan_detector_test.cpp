@@ -59,6 +59,18 @@ TEST(PatchScanDetector, ThePatchFeatureHasTheLastWord) {
   }
 }
 
+TEST(PatchScanDetector, AThumbnailGivesNoWindow) {
+  qpf_ScanDetector detector;
+  readFrom(detectorText(constantFeature(1)), detector);
+  detector.setRange(90, 200);
+  kts_Float3DVecArr windows;
+  kbs_FloatArr acts;
+  for (const int32_t side : {64, 1, 0}) {
+    ASSERT_EQ(detector.detect(flatPicture(side, side), windows, acts), 1);
+    EXPECT_EQ(acts[0], -1);
+  }
+}
+
 TEST(PatchScanDetector, TakesOverABitDetectorWithoutItsRange) {
   qbf_ScanDetector bitDetector;
   readFrom(ScanModel{patternDetectorText(1)}.text(), bitDetector);

@@ -40,8 +40,9 @@ class Channels : public testing::Test {
 };
 
 TEST(Specs, MeasureTheirOverlapWithARollRange) {
-  const float cases[][4] = {{0, -10, 5, 5},  {0, 10, 30, 5},        {0, 350, 5, 5},
-                            {0, 20, 10, -5}, {170, -180, 10, -325}, {0, 360 * 0x1p40f, 5, 5}};
+  const float cases[][4] = {{0, -10, 5, 5},     {0, 10, 30, 5},        {0, 350, 5, 5},
+                            {0, 20, 10, -5},    {170, -180, 10, -325}, {0, 360 * 0x1p40f, 5, 5},
+                            {0, -200, 400, 30}, {-90, 0, 360, 30},     {0, -200, 359, -145}};
   for (const auto& [roll, start, width, overlap] : cases) {
     qcf_Specs specs;
     specs.roll = roll;
