@@ -7,11 +7,11 @@ class kbs_FloatArr;
 class kts_Float2DVec;
 class kvc_Trafo;
 
-// How an image of cues keeps them. Model files store the numbers; any other counts as the last.
+// How a cue image stores its cues. Model files hold these numbers; unknown ones act as the last.
 enum kvc_TrafoKind : int32_t {
-  kvc_PYRAMID_TRAFO = 0,    // each kernel's responses as coarse as they may be
+  kvc_PYRAMID_TRAFO = 0,    // each kernel's response on the coarsest grid that suffices
   kvc_DENSE_TRAFO = 1,      // a cue for every pixel
-  kvc_SUB_PIXEL_TRAFO = 2,  // a pyramid that also answers between pixels; for jets without phases
+  kvc_SUB_PIXEL_TRAFO = 2,  // a pyramid that interpolates between pixels; for jets without phases
   kvc_ON_DEMAND_TRAFO = 3,  // each cue is computed when it is asked for
 };
 
@@ -23,8 +23,8 @@ class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
   // Set by the maker of a template; templates of different formats are not comparable. -1: none.
   virtual int32_t formatId() const { return -1; }
 
-  // The template: a flat block of 32-bit words (template_form.h). Writing and reading return how
-  // many they used. Like the similarities below, these are fatal for a kind of cue without them.
+  // The template, or "memory form": a flat block of 32-bit words (template_form.h). Writing and
+  // reading return the number of words. By default these and the similarities below are fatal.
   virtual int32_t memSize() const;
   virtual int32_t memWrite(uint32_t* buffer, int32_t maxWords) const;
   virtual int32_t memRead(const uint32_t* buffer, int32_t words);
@@ -41,7 +41,7 @@ class kvc_Cue : public kbs_ObjectImpl<kvc_Cue, kbs_Object> {
   static krt_TmplPtr<kvc_Cue> create(const kbs_ClassId& cueClass);
 
  protected:
-  // Cues of unknown class are assigned with `copy`.
+  // Assignment through the base class would slice; use `copy`.
   friend kbs_ObjectImpl<kvc_Cue, kbs_Object>;
   kvc_Cue& operator=(const kvc_Cue&) = default;
 };

@@ -19,7 +19,7 @@ int32_t kvc_CueArr::memWrite(uint32_t* buffer, int32_t maxWords) const {
   buffer[0] = uint32_t(words) * 4;
   buffer[1] = classId().id;
   buffer[2] = uint32_t(size());
-  buffer[3] = ~(buffer[0] + buffer[1]);  // each element sums to -1, which word 2 makes up for
+  buffer[3] = ~(buffer[0] + buffer[1]);  // each element sums to -1, which their count cancels
   int32_t at = headerWords;
   for (int32_t i = 0; i < size(); ++i) at += element(i).memWrite(buffer + at, maxWords - at);
   return words;
@@ -36,7 +36,7 @@ int32_t kvc_CueArr::memRead(const uint32_t* buffer, int32_t words) {
   elements.setSize(count);
   int32_t at = headerWords;
   for (int32_t i = 0; i < count; ++i) {
-    // Some kinds of cue count their words differently, so each finds its own end.
+    // Some cues give their length in words, not bytes, so memRead has to tell where each ends.
     const int32_t left = form.words() - at;
     krt_require(left >= 2);
     const krt_TmplPtr<kvc_Cue> cue = kvc_Cue::create(kbs_classById(form[at + 1]));

@@ -1,4 +1,4 @@
-// The general collection of cues, of any class each. Its template contains theirs:
+// The general collection of cues, which may be of different classes. Its template contains theirs:
 //
 //   0 length in bytes   1 0x15007   2 number of elements   3 check word   4... their templates
 #pragma once

@@ -11,12 +11,12 @@ class kvc_CueCollection : public kbs_ObjectImpl<kvc_CueCollection, kvc_Cue> {
   virtual int32_t size() const = 0;
   virtual const kvc_Cue& element(int32_t i) const = 0;  // 0 <= i < size()
 
-  // The mean over the elements: against the other collection's element at the same place, as far
-  // as both reach, or all of them against a single cue. 0 when there are none.
+  // The mean over the elements; 0 when there are none. With another collection, elements of the
+  // same index are compared, up to the shorter length. A single cue is compared with every element.
   float similarity(const kvc_Cue& other) const override;
   float dispSimilarity(const kvc_Cue& other, kts_Float2DVec& disp) const override;
 
-  // Element by element, with all displacements; the other has at least as many.
+  // Each element's similarity and displacement. `other` must have at least as many elements.
   virtual kts_Float2DVecArr& similarities(const kvc_CueCollection& other, kts_Float2DVecArr& disp,
                                           kbs_FloatArr& sims) const;
 

@@ -13,7 +13,7 @@ class kvc_Integrator;
 
 class kvc_CueGraph : public kbs_ObjectImpl<kvc_CueGraph, kvc_Cue> {
  public:
-  // All in the order of the nodes; the graph doesn't compare their sizes.
+  // Positions, cues and ids are in the order of the nodes. Their counts are not checked here.
   kbs_String spatialTag;
   kbs_ObjectRef clusterRef;        // a kge_Cluster3D
   kbs_ObjectRef cueCollectionRef;  // a kvc_CueCollection

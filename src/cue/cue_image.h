@@ -22,14 +22,14 @@ class kvc_CueImage : public kbs_ObjectImpl<kvc_CueImage, kvc_Cue> {
   // Copies of the cues at the points, all of the class of the first one.
   virtual kvc_CueCollection& cues(const kge_Cluster2D& points, kvc_CueCollection& out) const;
 
-  // "At" asks the image's cue for its similarity to the other one, "to" the other one for its
-  // similarity to the image's.
+  // A similarity need not be symmetric. The "At" forms call cueAt(x, y).similarity(cue), the "To"
+  // forms cue.similarity(cueAt(x, y)).
   virtual float similarityAt(float x, float y, const kvc_Cue& cue) const;
   virtual float similarityTo(const kvc_Cue& cue, float x, float y) const;
   virtual float dispSimilarityAt(float x, float y, const kvc_Cue& cue, kts_Float2DVec& disp) const;
   virtual float dispSimilarityTo(const kvc_Cue& cue, float x, float y, kts_Float2DVec& disp) const;
 
-  // Point by point; there are at least as many cues.
+  // Point by point. There must be at least as many cues as points.
   virtual kbs_FloatArr& similaritiesAt(const kge_Cluster2D& points, const kvc_CueCollection& cues,
                                        kbs_FloatArr& sims) const;
   virtual kbs_FloatArr& similaritiesTo(const kvc_CueCollection& cues, const kge_Cluster2D& points,

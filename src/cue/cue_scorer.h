@@ -1,5 +1,5 @@
-// Scores many pairs of cues with one relator. For templates of the application a kvc_ExtRelator has
-// to find out at every pair what to do; this finds it out once.
+// Scores many pairs of cues with one relator. A kvc_ExtRelator decides for every pair whether to
+// call the application's function or its inner relator; this class decides once.
 #pragma once
 
 #include "cue/external_cue.h"
@@ -17,7 +17,7 @@ class kvc_CueList {
   int32_t size() const { return cues_.size(); }
   const kvc_Cue& operator[](int32_t i) const { return *cues_[i]; }
   bool external() const { return external_; }                         // all are kvc_ExtCue
-  const void* const* templates() const { return templates_.data(); }  // if they are
+  const void* const* templates() const { return templates_.data(); }  // only if external()
 
  private:
   krt_TmplArr<const kvc_Cue*> cues_;
@@ -43,7 +43,7 @@ class kvc_CueScorer {
   void scoreBatch(const kvc_Cue& probe, const kvc_CueList& cues, int32_t first, int32_t count,
                   float* scores) const;
 
-  // Scores that nobody needs may be left out only where the application cannot notice.
+  // True when the application cannot see which pairs are scored, so unneeded ones may be skipped.
   bool unobserved() const { return inner_ != nullptr; }
 
  private:

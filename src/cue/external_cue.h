@@ -4,7 +4,7 @@
 #include "cue/cue.h"
 #include "cue/relator.h"
 
-// Views a template, which has to outlive it. Copying a cue never copies the view.
+// Views a template, which has to outlive it. Copying and assignment do not take over the pointer.
 class kvc_ExtCue : public kbs_ObjectImpl<kvc_ExtCue, kvc_Cue> {
  public:
   kvc_ExtCue() = default;

@@ -23,7 +23,7 @@ float kvc_FloatCue::similarity(const kvc_Cue& otherCue) const {
   if (vec.size() == other.vec.size())
     return score(kbs_dotProductFloat(vec.data(), other.vec.data(), common));
 
-  // The longer vector lost its tail and with it its unit length.
+  // The longer vector is truncated, so it has to be normalised again.
   const float* longer = vec.size() > common ? vec.data() : other.vec.data();
   const float squaredNorm = kbs_dotProductFloat(longer, longer, common);
   if (!(squaredNorm > 0)) return 0;

@@ -12,7 +12,7 @@ class kvc_FloatCue : public kbs_ObjectImpl<kvc_FloatCue, kvc_Cue> {
   kts_FloatVec vec;
 
   int32_t formatId() const override { return format; }
-  // Vectors of different lengths are compared over the shorter one's.
+  // Vectors of different lengths are compared up to the shorter length.
   float similarity(const kvc_Cue& other) const override;
   void similarityVector(const kvc_Cue& other, kbs_FloatArr& out) const override;  // the products
 

@@ -14,7 +14,7 @@ class qfr_FrontRelator : public kbs_ObjectImpl<qfr_FrontRelator, kvc_Relator> {
   kvc_Clusterer* clusterer() const override;
   kvc_ClusterRelator* clusterRelator() const override;
 
-  // All others are those of the inner relator; without one they are fatal.
+  // The rest forwards to the inner relator. Without one, all but usesImageStamp are fatal.
   bool usesImageStamp() const override;
   bool acceptsFirst(const kbs_ClassId& cueClass) const override;
   bool acceptsSecond(const kbs_ClassId& cueClass) const override;
@@ -39,6 +39,6 @@ class qfr_FrontRelator : public kbs_ObjectImpl<qfr_FrontRelator, kvc_Relator> {
   kbs_ObjectRef relatorRef_;
   kbs_ObjectRef clustererRef_;
   kbs_ObjectRef clusterRelatorRef_;
-  const kvc_Relator* inner_ = nullptr;  // that of the reference, looked up once: this is on the
-                                        // way of every comparison
+  // The object of relatorRef_, looked up once because every comparison needs it.
+  const kvc_Relator* inner_ = nullptr;
 };

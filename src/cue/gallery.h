@@ -13,13 +13,13 @@ struct kvc_Gallery {
 
 // Calls visit(i, template i, its length in words) in order; a null template is fatal.
 //
-// No processor can guess where the next template lies, so those ahead are prefetched. Reading their
-// lengths would already wait for the memory: they are taken to be as long as the probe.
+// The hardware cannot predict where the next template lies, so those ahead are prefetched. Reading
+// their lengths would itself miss the cache, so they are assumed to be as long as the probe.
 template <class Visit>
 void kvc_forEachTemplate(const uint32_t* probe, kvc_Gallery gallery, const Visit& visit) {
   constexpr uint32_t ahead = 24;
   constexpr uint32_t cacheLine = 64;
-  constexpr uint32_t mostBytes = 1024;  // by then the processor has noticed the run
+  constexpr uint32_t mostBytes = 1024;  // beyond this the hardware prefetcher takes over
   const uint32_t bytes = std::min(probe[0], mostBytes);
   const auto prefetch = [&](uint32_t i) {
     const uintptr_t start = reinterpret_cast<uintptr_t>(gallery.templates[i]);

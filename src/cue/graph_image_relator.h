@@ -12,7 +12,7 @@ class kvc_GraphImageRelator : public kbs_ObjectImpl<kvc_GraphImageRelator, kvc_R
  public:
   kvc_GraphImageRelator() = default;
   kvc_GraphImageRelator(const kvc_GraphImageRelator&) : kvc_GraphImageRelator() {}
-  // Every relator keeps the graph and the image that it holds.
+  // Assignment does not copy the held graph and image.
   kvc_GraphImageRelator& operator=(const kvc_GraphImageRelator&) { return *this; }
 
   bool acceptsFirst(const kbs_ClassId& cueClass) const override;   // graphs
@@ -28,7 +28,7 @@ class kvc_GraphImageRelator : public kbs_ObjectImpl<kvc_GraphImageRelator, kvc_R
                                 const kvc_CueImage& image, kts_Float2DVecArr& disp,
                                 kbs_FloatArr& sims) const;
 
-  // The rest asks about the graph and the image held here.
+  // The remaining functions work on the graph and the image that are set here.
   virtual void setGraph(const krt_TmplPtr<kvc_CueGraph>& graph) { graph_ = graph; }
   virtual void setImage(const krt_TmplPtr<kvc_CueImage>& image) { image_ = image; }
   virtual float relatePoints(const kge_Cluster2D& positions);
@@ -50,5 +50,5 @@ class kvc_GraphImageRelator : public kbs_ObjectImpl<kvc_GraphImageRelator, kvc_R
  private:
   krt_TmplPtr<kvc_CueGraph> graph_;
   krt_TmplPtr<kvc_CueImage> image_;
-  mutable kbs_FloatArr nodeSims_;  // kept for its memory only
+  mutable kbs_FloatArr nodeSims_;  // a scratch buffer
 };

@@ -9,10 +9,11 @@ class kvc_IdCue : public kbs_ObjectImpl<kvc_IdCue, kvc_Cue> {
   int32_t id = 0;
   kbs_ObjectRef cue;  // a kvc_Cue
 
-  // From another cue than a kvc_IdCue: holds a clone of it and keeps the id.
+  // Given any other kind of cue, it holds a clone of it and keeps its own id.
   kbs_Object& copy(const kbs_Object& other) override;
 
-  // These ask the held cue, and are fatal without one. It has the memory form, too.
+  // These ask the held cue, and are fatal without one. The memory form is not forwarded: ask the
+  // held cue for it.
   int32_t formatId() const override;
   float similarity(const kvc_Cue& other) const override;
   float dispSimilarity(const kvc_Cue& other, kts_Float2DVec& disp) const override;

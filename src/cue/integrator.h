@@ -1,5 +1,5 @@
-// Makes one score of the similarities of a graph's nodes; and the common base of the settings with
-// which graphs are trained.
+// An integrator combines the similarities of a graph's nodes into one score. kvc_GraphTrainParam is
+// the base of the settings with which graphs are trained.
 #pragma once
 
 #include "kernel/runtime/object_impl.h"
@@ -13,5 +13,5 @@ class kvc_Integrator : public kbs_ObjectImpl<kvc_Integrator, kbs_Object> {
 
 class kvc_GraphTrainParam : public kbs_ObjectImpl<kvc_GraphTrainParam, kbs_Object> {
  public:
-  bool operator==(const kbs_Object& other) const override;  // any such settings
+  bool operator==(const kbs_Object& other) const override;  // true for any such settings
 };

@@ -34,10 +34,10 @@ constexpr int32_t pieceCount = 40;
 constexpr float lowest = 1e-5f;
 constexpr float highest = 0.99999f;
 
-// Each of the next two takes a number or lanes of them.
+// The next two functions take a scalar or a vector of lanes.
 
-// The piece in which x lies, for |x| <= 10.5; at both ends it is one that does not exist. The sum
-// has no room for a fraction, so it rounds to the nearest, ties to even.
+// The index of the piece that x lies in, for |x| <= 10.5; beyond 10 it is outside the table. Adding
+// 1.5 * 2^23 rounds a float to an integer, ties to even, and leaves that in its low bits.
 template <class Ints, class Floats>
 KRT_INLINE Ints pieceOf(const Floats& x) {
   constexpr float noFraction = 0x1.8p23f;

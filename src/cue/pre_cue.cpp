@@ -23,7 +23,7 @@ void kvc_PreCue::image(kim_SegmLCByteImage& out) const {
   }
   const auto chroma = krt_new<kim_UVByteImage>();
   uvImage(*chroma);
-  out.setImages(luminance, chroma);  // takes their sizes, so they are filled first
+  out.setImages(luminance, chroma);  // reads their sizes, so they must be filled first
 }
 
 void kvc_PreCue::image(kim_RGBByteImage& out) const {

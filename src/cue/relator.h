@@ -1,5 +1,5 @@
-// A relator scores two cues, or two templates in memory form; higher is more alike. This one asks
-// the cues themselves.
+// A relator scores two cues, or two templates in memory form; higher is more alike. The base class
+// asks the cues themselves.
 #pragma once
 
 #include "kernel/runtime/object_impl.h"
@@ -29,8 +29,8 @@ class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
   // Two templates, each with the number of words that can be read at its pointer.
   virtual float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                           int32_t bWords) const;
-  // The scores of a template with each of a gallery, all as long as their first words say. This one
-  // asks relateMem for each pair; an override must give the same bits.
+  // Scores a probe against each template of a gallery, taking their lengths from their first words.
+  // The default calls relateMem for each pair; an override must give bit-identical scores.
   virtual void relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
                              float* scores) const;
   virtual void similarityVector(const kvc_Cue& a, const kvc_Cue& b, kbs_FloatArr& out) const;
@@ -41,7 +41,7 @@ class kvc_Relator : public kbs_ObjectImpl<kvc_Relator, kbs_Object> {
   virtual uint32_t imageStampMem(const uint32_t* tmpl, int32_t words) const;
 
  protected:
-  // Relators of unknown class are assigned with `copy`.
+  // Assignment through the base class would slice; use `copy`.
   friend kbs_ObjectImpl<kvc_Relator, kbs_Object>;
   kvc_Relator& operator=(const kvc_Relator&) = default;
 };

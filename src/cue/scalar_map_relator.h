@@ -1,5 +1,5 @@
 // Scores two cues with a trained map of their similarity vector, or with another relator, and
-// calibrates the result. Templates are compared without either.
+// calibrates the result. This holds for `relate` only: relateMem is that of the base class.
 #pragma once
 
 #include "cue/relator.h"
@@ -18,5 +18,5 @@ class qfr_ScalarMapRelator : public kbs_ObjectImpl<qfr_ScalarMapRelator, kvc_Rel
   void fields(kbs_FieldIo& io);
 
  private:
-  mutable kts_FloatVec similarities_;  // kept for its memory only
+  mutable kts_FloatVec similarities_;  // a scratch buffer
 };

@@ -32,7 +32,7 @@ struct Best {
   }
 };
 
-// The next grid line. A step that leads nowhere would never reach the window's end.
+// The next grid line. A step too small to advance is fatal, since the scan would never end.
 float advance(float at, float step) {
   const float next = at + step;
   krt_require(next > at);
@@ -89,7 +89,7 @@ int32_t kvc_ScanDispGraphImageRelator::windowSide() const {
   return scanWidth > 0 ? krt_toInt32(std::ceil(scanWidth)) : 0;
 }
 
-// Looks at the graph and the image held until now, so the cache starts with the second image.
+// Runs before the new graph or image is stored, so the cache is on only from the second image.
 void kvc_ScanDispGraphImageRelator::prepareCache() {
   cache_.on =
       useCache && holdsBoth() && scanStep == 1 && scanWidth > 0 && !image().subPixelPrecision();

@@ -8,7 +8,7 @@ class kvc_ScanDispGraphImageRelator
  public:
   float scanWidth = 0;  // of the window, in pixels; 0 or less: no search
   float scanStep = 0;
-  // Asked again about the same image, a node that moved by whole pixels uses its last window.
+  // In repeated searches of one image, a node reuses the overlap with its last window.
   bool useCache = false;
 
   kvc_ScanDispGraphImageRelator() = default;
@@ -30,8 +30,8 @@ class kvc_ScanDispGraphImageRelator
   void fields(kbs_FieldIo& io);
 
  private:
-  // Each node's last window: its similarities row by row, behind each other and with room for one
-  // more, in which the next window is built.
+  // The similarities of each node's last window, row by row, in one array. It has room for one more
+  // window, in which the next is built.
   class ScanCache {
    public:
     struct Node {

@@ -17,16 +17,16 @@ bool kvc_checkTemplate(const uint32_t* tmpl);
 
 uint32_t kvc_wordSum(const uint32_t* words, int32_t count);
 
-// The length of a block that is to be written; fatal when its bytes cannot be counted in word 0.
+// The length of a block that is to be written; fatal when its length in bytes would overflow int32.
 inline int32_t kvc_templateWords(int64_t words) {
   krt_require(words <= INT32_MAX / 4);
   return int32_t(words);
 }
 
-// Completes a written block: its check word still has to be 0.
+// Fills in the check word of a written block. That word must be 0 before the call.
 void kvc_sealTemplate(uint32_t* form, int32_t words, int32_t checkWord);
 
-// Reads a block without ever leaving it. What doesn't fit is fatal.
+// Reads a block with bounds checks. A length that exceeds the available words is fatal.
 class kvc_TemplateReader {
  public:
   // `available` words can be read at `form`; the kind of template has at least `headerWords`.
@@ -43,7 +43,7 @@ class kvc_TemplateReader {
   uint32_t operator[](int32_t i) const { return form_[i]; }  // unchecked
   const uint32_t* from(int32_t i) const { return form_ + i; }
 
-  // Counts that the block itself gives are computed in 64 bits and proved here.
+  // Fatal unless the block has this many words. Compute a count from the block's fields in 64 bits.
   void requireWords(int64_t words) const { krt_require(words <= words_); }
   void requireIntact(uint32_t classId) const {
     krt_require(form_[1] == classId && kvc_wordSum(form_, words_) == 0xFFFFFFFFu);

@@ -1,4 +1,5 @@
-// Head poses as angles and as matrices. A pose is (tilt, pan, roll) in degrees.
+// Head poses as angles and as matrices. A pose is (tilt, pan, roll) in degrees. Tilt is the pitch,
+// about the x axis, and pan is the yaw, about the y axis.
 #pragma once
 
 #include "tensor/float3d_mat.h"

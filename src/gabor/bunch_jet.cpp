@@ -13,7 +13,7 @@ KBS_CLASS(kgc_APhBunchCueArr, kvc_CueCollection);
 
 namespace {
 
-// The first of the best scores, none below 0.
+// Keeps the highest score above 0 with its displacement. On a tie the first one wins.
 class Best {
  public:
   explicit Best(kts_Float2DVec& disp) : disp_(disp) { disp_ = {0, 0}; }
@@ -29,8 +29,8 @@ class Best {
   kts_Float2DVec& disp_;
 };
 
-// A bunch and a jet over some kernels of their bank. `whole` says that these are all, which also
-// means that the scores are not divided by the lengths of the jets.
+// Compares the jets of a bunch with one jet over a range of kernels. With `whole` the range is the
+// entire bank, and the scores are not divided by the lengths of the jets.
 struct Match {
   Match(const kgc_APhBunchCue& b, const kgc_APhCue& j, int32_t firstKernel, int32_t kernels,
         bool all)
@@ -154,7 +154,7 @@ void kgc_APhBunchCueArr::fields(kbs_FieldIo& io) {
   if (io.writing()) {
     io.out().writeI32(size());
   } else {
-    bunches_.setSize(io.in().readCount(6));  // at least the class header and a size
+    bunches_.setSize(io.in().readCount(6));  // each takes at least a class header and a size
     cursor_.setSize(0, gaborParam);
   }
   io.lineEnd();

@@ -1,5 +1,5 @@
-// A bunch: the jets that several example faces show at the same landmark. What is compared with it
-// counts as much as with the best of them, and at least 0.
+// A bunch: the jets that several example faces show at the same landmark. Its similarity to a jet
+// is that of its best-matching member, but at least 0.
 #pragma once
 
 #include "gabor/jet_array.h"
@@ -15,14 +15,14 @@ class kgc_APhBunchCue : public kbs_ObjectImpl<kgc_APhBunchCue, kgc_APhHomCueArr>
 };
 
 // The best phase similarity of a bunch with a jet, and its displacement: (0, 0) when no jet of the
-// bunch scores above 0. The other jet has a coefficient for each kernel of the bunch.
+// bunch scores above 0. `jet` must have a coefficient for each kernel of the bunch.
 float kgc_bunchPhaseSimilarity(const kgc_APhBunchCue& bunch, const kgc_APhCue& jet,
                                kts_Float2DVec& disp);
 float kgc_bunchPhaseSimilarityRange(const kgc_APhBunchCue& bunch, const kgc_APhCue& jet,
                                     int32_t first, int32_t count, kts_Float2DVec& disp);
 
-// Compare the phases only of the given fraction of the bunch, at least one jet: those whose
-// magnitudes are the most alike. The two arrays are for the function to work with.
+// These are faster: they rank the bunch by the similarity of the magnitudes, and compare the phases
+// only for the best `fraction` of it, at least one jet. `scores` and `indices` are scratch space.
 float kgc_bunchFastPhaseSimilarity(const kgc_APhBunchCue& bunch, const kgc_APhCue& jet,
                                    float fraction, kts_Float2DVec& disp, kbs_FloatArr& scores,
                                    kbs_IntArr& indices);
@@ -45,5 +45,5 @@ class kgc_APhBunchCueArr : public kbs_ObjectImpl<kgc_APhBunchCueArr, kvc_CueColl
  private:
   krt_TmplArr<kbs_AbsPhaseArr> bunches_;  // jet after jet
   kbs_IntArr bunchSizeArr_;               // how many jets each one has
-  mutable kgc_APhBunchCue cursor_;        // keeps the bank
+  mutable kgc_APhBunchCue cursor_;        // what `element` returns; also holds the bank
 };

@@ -107,7 +107,7 @@ int32_t kgc_APhCompactCueArr::memRead(const uint32_t* buffer, int32_t words) {
                            data_.data(), data_.size());
     return form.words;
   }
-  // The sizes need not fit together until the jets are used.
+  // Whether the sizes are consistent is checked only when the jets are used.
   layout_ = jets.layout;
   blockSize_ = jets.blockSize;
   cues_ = jets.cues;

@@ -1,6 +1,6 @@
 // The template of a set of jets, such as those at the landmarks of a face: 16 bits for each
-// magnitude and each phase, in place of the bank the numbers that it was made from. It hands out no
-// single jets; kgc_APhCompactCueArrRelator compares whole arrays.
+// magnitude and each phase. Of the bank it keeps only the parameters (kgc_JetLayout). It hands out
+// no single jets; kgc_APhCompactCueArrRelator compares whole arrays.
 #pragma once
 
 #include "cue/cue_collection.h"
@@ -12,7 +12,7 @@ class kgc_APhReducedCueArr;
 
 class kgc_APhCompactCueArr : public kbs_ObjectImpl<kgc_APhCompactCueArr, kvc_CueCollection> {
  public:
-  // Makes room for the jets of a bank, which then are set one by one, each scaled to length 1.
+  // Makes room for `count` jets of a bank. `setJet` then stores each of them, scaled to length 1.
   void prepare(const kgc_GaborParam& bank, int32_t count);
   void setJet(int32_t i, const kvc_Cue& jet);
 
@@ -26,14 +26,14 @@ class kgc_APhCompactCueArr : public kbs_ObjectImpl<kgc_APhCompactCueArr, kvc_Cue
   const kbs_ShortArr& data() const { return data_; }
   kgc_PackedJets packed() const;
 
-  // Reading takes the form of reduced arrays, too.
+  // `memRead` also accepts the template of a reduced array.
   int32_t memSize() const override;
   int32_t memWrite(uint32_t* buffer, int32_t maxWords) const override;
   int32_t memRead(const uint32_t* buffer, int32_t words) override;
   void fields(kbs_FieldIo& io);
 
  private:
-  void setSize(const kgc_PackedJets& jets);  // and what else describes them
+  void setSize(const kgc_PackedJets& jets);  // also takes over their layout
 
   kbs_ShortArr data_;
   int32_t blockSize_ = 0;  // coefficients of a jet

@@ -65,7 +65,7 @@ static const void* wholeWords(const kgc_PackedJets& jets, kbs_ShortArr& values) 
 
 void kgc_APhCompactCueArrRelator::prepareProbe(const kgc_PackedJets& jets) const {
   if (probe_.is(jets)) return;
-  probe_.words.setSize(0);  // none, should this end on the fatal path
+  probe_.words.setSize(0);  // leaves no stale probe if one of the next steps is fatal
   const void* coeffs = wholeWords(jets, unpacked_);
   scorer_.setProbe({coeffs, jets.layout.levels, jets.layout.directions, jets.cues});
   probe_.jets = jets;
@@ -77,9 +77,9 @@ void kgc_APhCompactCueArrRelator::prepareProbe(const kgc_PackedJets& jets) const
 float kgc_APhCompactCueArrRelator::score(const kgc_PackedJets& a, const kgc_PackedJets& b) const {
   krt_require(a.layout.levels == b.layout.levels && a.layout.directions == b.layout.directions &&
               a.cues <= b.cues);
-  if (a.cues == 0 || a.layout.blockSize() == 0) return 0;  // whatever number of empty jets
+  if (a.cues == 0 || a.layout.blockSize() == 0) return 0;  // nothing to compare
   prepareProbe(a);
-  waves_.prepare(a.layout);  // also without phases: the first array decides
+  waves_.prepare(a.layout);  // even if phases are off, since later comparisons keep these waves
   const void* coeffs = wholeWords(b, unpacked_);
   const float* scores = useDispSim ? scorer_.phaseScores(coeffs, waves_.values.data())
                                    : scorer_.magnitudeScores(coeffs);
@@ -127,8 +127,8 @@ namespace {
 
 constexpr uint32_t listClass = 0x15007;
 
-// A list of templates has two forms. That of kvc_CueArr counts bytes and has a check word; another
-// one counts words, as the templates of jets do, and has none.
+// A list of templates has two forms. That of kvc_CueArr gives its length in bytes and has a check
+// word. The other gives it in words, as the templates of jets do, and has no check word.
 struct ListForm {
   ListForm(const uint32_t* form, int32_t available) : words(int32_t(form[0] >> 2)), first(4) {
     const bool checked = words >= 4 && words <= available &&

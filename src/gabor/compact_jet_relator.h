@@ -1,6 +1,6 @@
 // Compares packed jet arrays, compact or reduced, jet by jet in integers, as objects and as
-// templates. Of a list of arrays the best counts. To compare one array with many, give it first:
-// it is prepared only when it changes.
+// templates. A list of arrays scores as its best element. To compare one array with many, give it
+// first: it is prepared only when it changes.
 #pragma once
 
 #include "cue/relator.h"
@@ -20,15 +20,15 @@ class kgc_APhCompactCueArrRelator
 
   bool acceptsFirst(const kbs_ClassId& cueClass) const override;
   bool acceptsSecond(const kbs_ClassId& cueClass) const override;
-  // 1 for equal arrays. The second one may have more jets; else both have the same layout.
+  // 1 for equal arrays. Both need the same levels and directions; the second may have more jets.
   float relate(const kvc_Cue& a, const kvc_Cue& b) const override;
   float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                   int32_t bWords) const override;
   void fields(kbs_FieldIo& io);
 
  private:
-  // The wave vectors in integers. All arrays of the same levels and directions share those of the
-  // first one, whatever the lengths of theirs are.
+  // The wave vectors in fixed point. They are rebuilt only when the number of levels or directions
+  // changes, so later arrays use those of the first even if their `maximum` or `factor` differs.
   struct Waves {
     int32_t levels = 0;
     int32_t directions = 0;

@@ -26,8 +26,8 @@ KRT_INLINE typename L::Bits interleave(typename L::Bits a, typename L::Bits b,
   return __builtin_shufflevector(a, b, int(i % 2 * L::count + i / 2 + from)...);
 }
 
-// Turns rows into columns. Interleaving the two halves of all values rotates the bits of their
-// places by one; after as many steps as a row has bits, row and column have changed places.
+// Transposes a square of lanes. Interleaving the first half of all values with the second rotates
+// the bits of each value's index by one, so after log2(n) steps row and column are swapped.
 template <class L>
 KRT_INLINE void transpose(typename L::Bits (&rows)[L::count]) {
   constexpr int32_t n = L::count;
@@ -45,8 +45,8 @@ KRT_INLINE void transpose(typename L::Bits (&rows)[L::count]) {
   }
 }
 
-// Hands out the coefficients of up to L::count jets, one after the other, with a jet in each lane.
-// Missing jets repeat the first.
+// Calls take(j, vector) for each coefficient j of up to L::count jets, with one jet in each lane.
+// Lanes without a jet repeat the first.
 template <class L, class Take>
 KRT_INLINE void sideBySide(const char* jets, int32_t count, int32_t blockSize, const Take& take) {
   using Bits = typename L::Bits;
@@ -63,7 +63,7 @@ KRT_INLINE void sideBySide(const char* jets, int32_t count, int32_t blockSize, c
     return;
   }
   for (int32_t j = 0; j < blockSize; j += n) {
-    const int32_t from = std::min(j, blockSize - n);  // the last ones may come twice
+    const int32_t from = std::min(j, blockSize - n);  // the last group may overlap the one before
     Bits rows[n];
 #pragma GCC unroll 16
     for (int32_t lane = 0; lane < n; ++lane) rows[lane] = krt_load<Bits>(jet(lane) + 4 * from);
@@ -80,7 +80,7 @@ struct Group {
   int32_t directions;
 };
 
-// The jets behind the first `lanes`. Processors cannot foresee the order in which they are read.
+// Prefetches the next `lanes` jets. The hardware cannot predict the order in which they are read.
 KRT_INLINE void prefetchNext(const Group& group, int32_t lanes) {
   const int64_t jetBytes = int64_t(group.levels) * group.directions * 4;
   const int64_t end = std::min(2 * lanes, group.count) * jetBytes;
@@ -91,13 +91,13 @@ template <class L>
 struct Displacement {
   typename L::Bits x = {}, y = {};
 
-  // What it adds to a phase, in radians with 16 fraction bits.
+  // The phase shift k . d that it causes, in radians with 16 fraction bits.
   KRT_INLINE typename L::Bits shiftOf(uint32_t kx, uint32_t ky) const {
     return shift<L>(kx * x - ky * y, 6);
   }
 };
 
-// The phase difference, given in the high half, less the predicted one.
+// The measured phase difference, which is in the high half, minus the predicted one.
 template <class L>
 KRT_INLINE typename L::Bits phaseError(typename L::Bits difference, typename L::Bits predicted) {
   return shift<L>(difference - (shift<L>(predicted * 163u, 10) << 16), 16);
@@ -126,7 +126,7 @@ struct Equations {
     const Bits u = shift<L>(xu, scale), v = shift<L>(yu, scale);
     const Bits det = shift<L>(a * c - b * b, 6);
     const Bits solvable = Bits(det != 0u);
-    // A double holds the quotient well enough to cut it off right.
+    // Lanes have no integer division. A double quotient is exact enough to truncate to the same.
     const auto divisors =
         __builtin_convertvector(Ints(det | (~solvable & 1u)), typename L::Doubles);
     const Bits quotient = Bits(__builtin_convertvector(1073741824.0 / divisors, Ints));
@@ -215,7 +215,7 @@ void kgc_CompactScorer::setProbe(const kgc_CompactJets& probe) {
 
 const float* kgc_CompactScorer::phaseScores(const void* coeffs, const int16_t* waves) {
   const int32_t blockSize = probe_.blockSize();
-  if (blockSize < 2) {  // too few to tell a displacement
+  if (blockSize < 2) {  // too few coefficients to estimate a displacement
     scores_.fill(0);
     return scores_.data();
   }
@@ -238,7 +238,7 @@ KRT_INLINE static void sumProducts(const uint32_t* magnitudes, const void* coeff
   const auto* b = static_cast<const Short*>(coeffs);
   for (int32_t i = 0; i < cues; ++i) {
     uint32_t sum = 0;
-    // The phases are multiplied by 0: so all values are taken as they lie.
+    // The probe's phases are 0, so a plain dot product of all 16-bit values leaves them out.
     for (int32_t j = 0; j < 2 * blockSize; ++j) sum += uint32_t(int32_t(a[j]) * b[j]);
     scores[i] = float(int32_t(sum + 32) >> 6) * 0x1p-22f;
     a += 2 * blockSize;

@@ -15,14 +15,14 @@ struct kgc_CompactJets {
   int32_t blockSize() const { return levels * directions; }
 };
 
-// Compares one array of jets, the probe, with many others. What it needs of the probe is put in
-// order once.
+// Compares one array of jets, the probe, with many others. The probe is rearranged for the vector
+// code only once.
 class kgc_CompactScorer {
  public:
   void setProbe(const kgc_CompactJets& probe);
 
-  // Both give the score of each jet with the one at the same place in an array that has the layout
-  // of the probe, and at least as many jets.
+  // Both return a score for each jet of the probe, against the jet of the same index in `coeffs`.
+  // That array must have the layout of the probe, and at least as many jets.
   const float* magnitudeScores(const void* coeffs);
   // With phases, after estimating the displacement of each jet. `waves` are the wave vectors of the
   // coefficients, x and y, 4096 for one radian per pixel.
@@ -33,11 +33,11 @@ class kgc_CompactScorer {
   struct alignas(64) Line {
     uint32_t words[jetsPerLine];
   };
-  // The first coefficient of a jet of the probe; each of the others lies a line further.
+  // The first coefficient of a jet of the probe; each further one is in the next Line.
   uint32_t* column(int32_t jet);
 
-  kgc_CompactJets probe_;             // its size; the coefficients are copied
-  krt_TmplArr<uint32_t> magnitudes_;  // without the phases
+  kgc_CompactJets probe_;             // only the sizes; the coefficients are copied below
+  krt_TmplArr<uint32_t> magnitudes_;  // the coefficients with their phases set to 0
   krt_TmplArr<Line> rows_;            // coefficient by coefficient, jets side by side
   krt_TmplArr<Line> work_;
   krt_TmplArr<float> scores_;

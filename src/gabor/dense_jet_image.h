@@ -1,4 +1,4 @@
-// An image that keeps a jet for each of its pixels. It goes on periodically beyond its borders.
+// An image that keeps a jet for each of its pixels. Positions outside it wrap around.
 #pragma once
 
 #include "gabor/jet_image.h"
@@ -6,7 +6,7 @@
 template <class Self, class Jets>
 class kgc_DenseJetImage : public kgc_JetImage<Self, Jets> {
  public:
-  void init(int32_t width, int32_t height, const kgc_GaborParam& bank);  // for overwriting
+  void init(int32_t width, int32_t height, const kgc_GaborParam& bank);  // the caller fills it
 
   int32_t width() const override { return width_; }
   int32_t height() const override { return height_; }
@@ -23,7 +23,7 @@ class kgc_DenseJetImage : public kgc_JetImage<Self, Jets> {
 
 class kgc_APhHomCueImg : public kgc_DenseJetImage<kgc_APhHomCueImg, kgc_APhHomCueArr> {
  public:
-  // The nearest jet, its phases moved on to the point. The next call overwrites it.
+  // The nearest jet, with its phases shifted to the exact point. The next call overwrites it.
   const kgc_APhCue& cueAt(float x, float y) const override;
   kvc_CueCollection& cues(const kge_Cluster2D& points, kvc_CueCollection& out) const override;
   void fields(kbs_FieldIo& io);

@@ -1,10 +1,11 @@
-// The spectrum gives the responses of a kernel on its own grid, `step` pixels apart. Between the
-// grid points they are interpolated, first the rows, then along them. Without the kernel's wave the
-// phases change so slowly that the shorter way from one to the next is the right one; the wave
-// comes back as a number of phase units for each column and row.
+// The spectrum gives the responses of a kernel on a coarse grid, `step` pixels apart. They are
+// interpolated bilinearly, first vertically and then along the rows. The responses come
+// demodulated, without the kernel's carrier wave, so their phases change slowly and can be
+// interpolated the shorter way round. The carrier is then added back as a phase for each column and
+// row.
 //
-// The table of jets is filled kernel by kernel: meanwhile each row of pixels holds all values of
-// the first kernel, then those of the next one. In the end every row is put into the order of jets.
+// The table of jets is filled kernel by kernel, so at first each row of pixels holds all values of
+// the first kernel, then those of the next. At the end every row is transposed into jets.
 #include "gabor/dense_jet_transform.h"
 
 #include <algorithm>
@@ -21,11 +22,11 @@ KBS_CLASS(kgc_AbsHomTrf, kvc_Trafo);
 namespace {
 
 struct Grid {
-  int32_t shift;  // 2 to the power of this pixels lie between two of its points
+  int32_t shift;  // log2 of the distance between grid points, in pixels
   int32_t step() const { return 1 << shift; }
 };
 
-// The wave that a kernel's responses miss, in phase units.
+// The carrier wave that a kernel's responses lack, in 16-bit phase units.
 struct Wave {
   Wave(const kts_Float2DVec& k, const Grid& grid, int32_t imageSide)
       : gridColumn(kgc_phaseFromRadians(k.x * float(grid.step()))),
@@ -40,7 +41,7 @@ struct Wave {
   int32_t side;
 };
 
-// The change of a phase for each of the pixels between two grid points.
+// The change of phase per pixel between two grid points.
 int32_t slope(const kbs_AbsPhase& from, const kbs_AbsPhase& to, const Grid& grid) {
   return int16_t(uint16_t(to.phase.value - from.phase.value)) >> grid.shift;
 }
@@ -69,12 +70,13 @@ void fillPixels(const kbs_AbsPhase& from, const kbs_AbsPhase& to, const Grid& gr
     out[i] = {abs, kbs_Phase(uint16_t(phase))};
 }
 
-// Row y of the picture at out + y * stride. `row` has room for a row of the grid.
+// Interpolates a response to the picture's full size and writes row y to out + y * stride. `row` is
+// scratch space for one row of the grid.
 template <class Coeff>
 void spread(const kim_PixelImage<Coeff>& response, const kts_Float2DVec& kOffset, int32_t side,
             Coeff* row, Coeff* out, int64_t stride) {
   const int32_t points = response.width();
-  if (points == side) {  // the whole spectrum, from whose middle no wave was taken
+  if (points == side) {  // already at full resolution, and not demodulated
     for (int32_t y = 0; y < side; ++y) std::copy_n(response.row(y), side, out + y * stride);
     return;
   }
@@ -92,7 +94,7 @@ void spread(const kim_PixelImage<Coeff>& response, const kts_Float2DVec& kOffset
   }
 }
 
-// From kernel after kernel to jet after jet, each of length 1.
+// Transposes a row from kernel order to jet order, and scales each jet to length 1.
 template <class Coeff>
 void orderRow(Coeff* row, int32_t pixels, int32_t kernels, Coeff* work) {
   for (int32_t i = 0; i < kernels; ++i)

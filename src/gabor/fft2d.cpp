@@ -1,15 +1,16 @@
 // The transform of the columns, then that of the rows, each by decimation in time: the points of a
 // column are taken in bit-reversed order, so that neighbours can be joined to transforms of 2, 4, 8
-// and in the end n points. Joining two transforms E and O of h points gives one of 2h:
+// and in the end n points. A "join" is a radix-2 butterfly stage. It makes two transforms E and O
+// of h points into one of 2h:
 //
 //   x[k] = E[k] + w O[k],   x[k + h] = E[k] - w O[k],   w = exp(-+ 2 pi i k / 2h)
 //
 // Exchanging the two halves of the last result, or of the first input, brings the zero frequency to
 // the middle.
 //
-// Several columns are transformed side by side, one in each lane of a vector, and leave as rows. So
-// the second run over the result does the same work, and leaves the picture upright again. Two
-// joins are done at a time while the numbers are at hand. Each lane computes what a loop over one
+// Several columns are transformed side by side, one in each lane of a vector, and are stored as
+// rows. So the same code does the second pass, which also undoes the transposition. Two joins are
+// done at a time while the values are in registers. Each lane computes exactly what a loop over one
 // column would.
 #include "gabor/fft2d.h"
 
@@ -20,7 +21,7 @@
 
 namespace {
 
-// Floats, and complex numbers that are moved as a whole.
+// In Pairs each double stands for one complex float, so that shuffles move it as a whole.
 using Floats4 = krt_Vector<float, 4>;
 using Floats8 = krt_Vector<float, 8>;
 using Pairs2 = krt_Vector<double, 2>;
@@ -40,7 +41,7 @@ KRT_INLINE void loadPoint(const kbs_Complex* in, Point<Floats4>& point) {
   point.re = __builtin_shufflevector(a, b, 0, 2, 4, 6);
   point.im = __builtin_shufflevector(a, b, 1, 3, 5, 7);
 }
-// Columns 0 1 4 5 2 3 6 7, the order that takes one instruction; storeRows undoes it.
+// The lanes get columns 0 1 4 5 2 3 6 7, which takes one shuffle instruction. storeRows undoes it.
 KRT_INLINE void loadPoint(const kbs_Complex* in, Point<Floats8>& point) {
   const auto a = krt_load<Floats8>(in);
   const auto b = krt_load<Floats8>(in + 4);
@@ -94,7 +95,7 @@ struct Tables {
   int32_t n;
 };
 
-// a + w b and a - w b.
+// One butterfly: a and b become a + w b and a - w b. The forward transform conjugates w.
 template <bool inverse, class Point>
 KRT_INLINE void join(Point& a, Point& b, const kbs_Complex& w) {
   const auto re = inverse ? w.re * b.re - w.im * b.im : w.re * b.re + w.im * b.im;
@@ -137,8 +138,8 @@ KRT_INLINE void loadColumns(const kbs_Complex* in, const Tables& tables, float f
   }
 }
 
-// Joins transforms of h points to one of 4h, in place. The last join of a forward transform
-// exchanges its results.
+// Joins transforms of h points to one of 4h, in place. The last join of a forward transform also
+// swaps the two halves of the result, which centres the zero frequency.
 template <bool inverse, class Point>
 KRT_INLINE void joinTwice(Point* x, const Tables& tables, int32_t h) {
   const int32_t n = tables.n;

@@ -1,15 +1,15 @@
-// The kernels of spatial_kernel.cpp in the spectrum. There the Gaussian bell around a point,
-// carried by a wave, is again a Gaussian bell, which lies around the wave vector of the wave:
+// The kernels of spatial_kernel.cpp in the spectrum. The Fourier transform of a Gaussian times a
+// wave is again a Gaussian bell, centred on the wave vector k:
 //
 //   G(w) = 2 pi (exp(-sigma^2 |w - k|^2 / (2 |k|^2)) - exp(-sigma^2 (|w|^2 + |k|^2) / (2 |k|^2)))
 //
 // The second bell lies around the zero frequency and cancels the first one there: the kernel does
 // not see the brightness.
 //
-// To lay a kernel over every point of a picture at once, its spectrum is multiplied by the kernel's
-// and transformed back. As the bell is narrow, only a square around k counts. Taking that square
-// for a whole spectrum gives the response on a coarser grid, with the wave of the square's middle,
-// kOffset, taken out of it; nothing else is lost.
+// To filter a whole picture, its spectrum is multiplied by the kernel's and transformed back. As
+// the bell is narrow, only a square around k matters. The inverse transform of that square alone
+// gives the response on a coarser grid and demodulated: it lacks the wave of the square's centre,
+// kOffset. Nothing else is lost.
 //
 // A picture of n pixels a side has the frequencies from -n/2 to n/2 - 1, in steps of 2 pi / n. Its
 // spectrum shows them from left to right and, as y grows downwards and that of k upwards, from the
@@ -26,8 +26,7 @@
 
 KBS_CLASS(kgc_FrqKernel, kbs_Object);
 
-// Moves the range from `low`, of `length` steps, into a spectrum of `size`. Returns the steps it
-// went up.
+// Shifts the range of `length` that starts at `low` into [0, size). Returns the change of `low`.
 static int32_t moveInside(int32_t& low, int32_t length, int32_t size) {
   const int32_t inside = std::clamp(low, 0, size - length);
   return inside - std::exchange(low, inside);
@@ -54,7 +53,7 @@ void kgc_FrqKernel::init(const kts_Float2DVec& waveVector, float envelope, float
   widthExp = std::countr_zero(uint32_t(side));
   kernel.setSize(side, side);
 
-  // The square's middle is the grid point next to k, towards zero, unless that lies too far out.
+  // The square is centred on k, truncated to the grid, and then shifted to fit into the spectrum.
   const int32_t half = side / 2;
   const auto gridPoint = [&](float component) {
     return int32_t(std::clamp(component / step, -double(width), double(width)));

@@ -19,14 +19,14 @@ class kgc_FrqTrafo : public kbs_ObjectImpl<kgc_FrqTrafo, kbs_Object> {
   const kgc_FrqKernel& kernel(int32_t i) const { return kernelArr_[i]; }
 
   void forward(const kim_Image& image, kim_ComplexImage& spectrum);
-  // On the kernel's own grid, without the wave of its kOffset (frequency_kernel.cpp). The class of
-  // `out` decides between complex numbers, magnitudes with phases and magnitudes.
+  // The response of kernel i on its coarse grid, demodulated by its kOffset (frequency_kernel.cpp).
+  // The class of `out` selects complex numbers, magnitudes with phases, or magnitudes alone.
   void response(int32_t i, const kim_ComplexImage& spectrum, kim_Image& out);
 
-  bool operator==(const kbs_Object& other) const override;  // any other one
+  bool operator==(const kbs_Object& other) const override;  // true for any kgc_FrqTrafo
   void clear() override;
 
-  // There is no stream form: both are fatal behind the class.
+  // There is no stream form: `write` and `read` are fatal after the class header.
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
 

@@ -7,14 +7,15 @@
 
 class kgc_GaborParam : public kbs_ObjectImpl<kgc_GaborParam, kbs_Object> {
  public:
-  // Of each kernel: its wave vector, in radians per pixel of the full picture, x to the right and y
-  // upwards; the width of its envelope, sigma / |k| pixels; how far the envelope is followed.
+  // One entry for each kernel. The wave vector k is in radians per pixel of the full picture, x to
+  // the right and y upwards. The Gaussian envelope is sigma / |k| pixels wide, and the precision
+  // sets how far out it is cut off.
   kts_Float2DVecArr kArr;
   kbs_FloatArr sigmaArr;
   kbs_FloatArr precisionArr;
   kbs_FloatArr absKArr;  // the lengths of the wave vectors; not part of the stream form
 
-  bool parametric = false;  // made by `init`; then the six numbers tell all
+  bool parametric = false;  // made by `init`, so the six numbers below define the bank
   bool decreasing = false;  // the finest kernels come first
   int32_t levels = 0;
   int32_t directions = 0;
@@ -23,18 +24,20 @@ class kgc_GaborParam : public kbs_ObjectImpl<kgc_GaborParam, kbs_Object> {
   float sigma = 0;
   float precision = 0;
 
-  // Directions over half a circle at each level, level after level. The wave vectors of level 0
-  // have the length `maximum`, those of each further level `factor` times that of the one before.
+  // Makes the kernels level by level, with the directions spread evenly over half a circle. The
+  // wave vectors of level 0 have the length `maximum`, those of each further level `factor` times
+  // that of the one before.
   void init(int32_t levels, int32_t directions, double maximum, double factor, double sigma,
             double precision);
-  void setSize(int32_t count);  // of an explicit bank, for overwriting
+  void setSize(int32_t count);  // makes a non-parametric bank, which the caller fills
 
   int32_t kernelCount() const { return kArr.size(); }
   // Fatal unless every wave vector has a sigma and a precision. Files may leave some out, and
   // comparing jets needs neither.
   void requireEnvelopes() const;
 
-  // The first kernel of a level, and of the last `count` levels. The bank must be decreasing.
+  // The index of the first kernel of a level, and that of the first kernel of the last `count`
+  // levels. The bank must be decreasing.
   int32_t levelStart(int32_t level) const;
   int32_t levelStartFromEnd(int32_t count) const;
 

@@ -2,8 +2,8 @@
 // image's jet at its place, and the displacement of the best jet of the bunch: where to look next.
 // The score is the mean over the nodes.
 //
-// What it finds for the held graph and image it remembers for some places of each node, until one
-// of the two is set again. So who changes the image in place sets it again.
+// For the held graph and image it caches the results at a few positions of each node, until either
+// is set again. After changing the image in place, call `setImage` again.
 #pragma once
 
 #include "cue/graph_image_relator.h"
@@ -14,7 +14,7 @@ class kgc_DispGraphImageRelator
  public:
   kgc_DispGraphImageRelator() = default;
   kgc_DispGraphImageRelator(const kgc_DispGraphImageRelator& other) { *this = other; }
-  kgc_DispGraphImageRelator& operator=(const kgc_DispGraphImageRelator& other);  // the settings
+  kgc_DispGraphImageRelator& operator=(const kgc_DispGraphImageRelator& other);  // settings only
 
   bool operator==(const kbs_Object& other) const override;
   bool acceptsFirst(const kbs_ClassId& cueClass) const override;  // bunch graphs
@@ -34,10 +34,10 @@ class kgc_DispGraphImageRelator
 
  private:
   struct Settings {
-    float fastDispFraction = 1;    // of each bunch: whose phases are compared
-    int32_t ignoreHighLevels = 0;  // the finest levels of the bank
-    int32_t ignoreLowLevels = 0;   // the coarsest ones
-    int32_t cachedPositions = 1;   // remembered for each node
+    float fastDispFraction = 1;    // the share of each bunch whose phases are compared
+    int32_t ignoreHighLevels = 0;  // how many of the bank's finest levels are left out
+    int32_t ignoreLowLevels = 0;   // and how many of its coarsest
+    int32_t cachedPositions = 1;   // the size of each node's cache
     bool operator==(const Settings&) const = default;
   };
   struct Visit {
@@ -51,8 +51,8 @@ class kgc_DispGraphImageRelator
                     const kts_Float2DVec& p, kts_Float2DVec& disp) const;
 
   Settings settings_;
-  mutable krt_TmplArr<krt_TmplArr<Visit>> visits_;  // of each node, the last one at the end
-  // Kept for their memory only.
+  mutable krt_TmplArr<krt_TmplArr<Visit>> visits_;  // each node's cache; the newest entry is last
+  // Scratch buffers.
   mutable kts_Float2DVecArr disps_;
   mutable kbs_FloatArr sims_;
   mutable kbs_FloatArr scores_;

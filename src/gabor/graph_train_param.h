@@ -1,4 +1,4 @@
-// How graphs of networks are trained. Kept for those who train them: nothing here reads the values.
+// The training parameters of network graphs. They are only stored: the library does not use them.
 #pragma once
 
 #include "cue/integrator.h"
@@ -25,7 +25,7 @@ class kgc_TrainDataParam : public kbs_ObjectImpl<kgc_TrainDataParam, kbs_Object>
 
 class kgc_NetGraphTrainParam : public kbs_ObjectImpl<kgc_NetGraphTrainParam, kvc_GraphTrainParam> {
  public:
-  bool operator==(const kbs_Object& other) const override;  // the same values; any node network
+  bool operator==(const kbs_Object& other) const override;  // rawNodeNet is not compared
   void fields(kbs_FieldIo& io);
 
   kgc_TrainDataParam trainDataParam;

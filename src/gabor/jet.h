@@ -1,4 +1,4 @@
-// A Gabor jet: what all kernels of a bank answer at one point of a picture. It describes the
+// A Gabor jet: the responses of all kernels of a bank at one point of a picture. It describes the
 // texture there well enough to find the same point in another picture.
 //
 // Moving the point by (dx, dy) pixels, y downwards, adds kx dx - ky dy to a coefficient's phase and
@@ -16,12 +16,12 @@ class kgc_Jet : public kbs_ObjectImpl<Self, kvc_Cue> {
   using Coeff = typename Coeffs::Element;
 
   kgc_GaborParam bank;
-  Coeffs coeffArr;  // one for each kernel; a jet that a jet array hands out views a row of it
+  Coeffs coeffArr;  // one for each kernel; in a jet array's element, a view of its row
 
   int32_t size() const { return coeffArr.size(); }
-  void setSize(int32_t count) { coeffArr.setSize(count); }  // for overwriting
+  void setSize(int32_t count) { coeffArr.setSize(count); }  // the caller fills it
 
-  void normalize();  // to magnitudes of length 1; all zero stays
+  void normalize();  // scales the magnitudes to unit length, unless all are 0
 
  protected:
   void jetFields(kbs_FieldIo& io);
@@ -29,8 +29,8 @@ class kgc_Jet : public kbs_ObjectImpl<Self, kvc_Cue> {
 
 class kgc_APhCue : public kgc_Jet<kgc_APhCue, kbs_AbsPhaseArr> {
  public:
-  // The product of the magnitudes with those of a jet of either kind. The other jet must have at
-  // least as many coefficients; so in all comparisons.
+  // The dot product of the magnitudes with those of a jet with or without phases. In all
+  // comparisons the other jet must have at least as many coefficients.
   float similarity(const kvc_Cue& other) const override;
   float absProduct(const kgc_APhCue& other) const;
   float absSimilarityRange(const kgc_APhCue& other, int32_t first, int32_t count) const;

@@ -26,7 +26,7 @@ const Jet& kgc_JetArray<Self, Jet>::element(int32_t i) const {
 template <class Self, class Jet>
 void kgc_JetArray<Self, Jet>::setSize(int32_t count, const kgc_GaborParam& bank) {
   const int32_t size = tableSize<Coeff>(count, bank.kernelCount());
-  elementCue_.coeffArr.clear();  // it must not keep a view of the table; so everywhere below
+  elementCue_.coeffArr.clear();  // here and below: drops its view of the old table
   elementCue_.bank = bank;
   cueCount_ = count;
   cueLength_ = bank.kernelCount();
@@ -57,7 +57,7 @@ void kgc_JetArray<Self, Jet>::arrayFields(kbs_FieldIo& io) {
   io.lineEnd();
   krt_require(cueCount_ >= 0);
   cueLength_ = elementCue_.bank.kernelCount();
-  // No data prove the number of jets without coefficients, yet every comparison would walk them.
+  // Empty jets take no room in a file, so their number is capped: comparisons would loop over them.
   krt_require(cueLength_ > 0 || cueCount_ <= UINT16_MAX);
   io.label("cue data:");
   io.lineEnd();

@@ -14,16 +14,16 @@ class kgc_JetArray : public kbs_ObjectImpl<Self, kvc_CueCollection> {
   int32_t cueLength() const { return cueLength_; }  // coefficients of a jet
   int32_t size() const override { return cueCount_; }
 
-  // The jet views the table: the next call, and every change of the array, overwrites it. Who works
-  // on many jets takes the rows.
+  // The returned jet is a view into the table, valid until the next call or the next change of the
+  // array. Loops over many jets should use `row`.
   const Jet& element(int32_t i) const override;
   const Coeff* row(int32_t i) const { return table_.data() + offsetOf(i); }
   Coeff* row(int32_t i) { return table_.data() + offsetOf(i); }
 
-  void setSize(int32_t count, const kgc_GaborParam& bank);  // for overwriting
-  void setCue(int32_t i, const Jet& jet);                   // at least as long as the bank
+  void setSize(int32_t count, const kgc_GaborParam& bank);  // the caller fills the jets
+  void setCue(int32_t i, const Jet& jet);                   // needs a value for each kernel
 
-  // Numbers the jets and views their coefficients, which somebody else keeps.
+  // Makes the array a view of `count` jets at `rows`, which the caller keeps alive.
   void setData(int32_t count, Coeff* rows);
 
  protected:
@@ -35,7 +35,7 @@ class kgc_JetArray : public kbs_ObjectImpl<Self, kvc_CueCollection> {
   }
 
   decltype(Jet::coeffArr) table_;  // jet after jet; a file may give it another size
-  mutable Jet elementCue_;         // keeps the bank
+  mutable Jet elementCue_;         // what `element` returns; also holds the bank
   int32_t cueCount_ = 0;
   int32_t cueLength_ = 0;
 };

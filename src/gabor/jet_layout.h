@@ -11,8 +11,8 @@ struct kgc_JetLayout {
   float sigma = 0;
   float precision = 0;
 
-  // For an explicit bank they are found from its wave vectors, whose first directions must end
-  // where one lies on the x axis again. All 0 for a bank without kernels.
+  // For a non-parametric bank they are derived from the wave vectors: the first level ends before
+  // the next wave vector that lies on the x axis. All are 0 for a bank without kernels.
   static kgc_JetLayout of(const kgc_GaborParam& bank);
 
   int64_t blockSize() const { return int64_t(levels) * directions; }  // coefficients of a jet

@@ -5,7 +5,7 @@
 #include "kernel/basic/phase.h"
 #include "tensor/float2d_vec.h"
 
-// Beyond its borders a picture goes on from the opposite side.
+// Wraps an index around into [0, size).
 inline int32_t kgc_wrapped(int32_t i, int32_t size) {
   const int32_t rest = i % size;
   return rest < 0 ? rest + size : rest;
@@ -23,7 +23,7 @@ struct kgc_NearestPixel {
   float dx;  // from the pixel to the point
   float dy;
 
-  // Turns the phases of the pixel's jet to those at the point.
+  // Shifts the phases of the pixel's jet to those at the exact point.
   void movePhases(kbs_AbsPhase* coeffs, const kts_Float2DVec* k, int32_t count) const {
     if (dx == 0 && dy == 0) return;
     for (int32_t i = 0; i < count; ++i)

@@ -8,7 +8,7 @@
 //
 // which two linear equations give. But phases repeat: a kernel tells displacements apart only
 // within its wavelength. Therefore the coarsest kernels, those with the longest waves, begin; each
-// finer level takes its differences into the half turn around what the estimate so far predicts,
+// finer level unwraps its differences to within half a turn of what the estimate so far predicts,
 // and then refines it.
 #include "gabor/jet_similarity.h"
 
@@ -25,7 +25,7 @@ struct Jets {
   const float* absK;
 
   float weight(int32_t i) const { return a[i].abs * b[i].abs; }
-  // What remains of the difference of the phases after a shift, given in radians.
+  // The phase difference of kernel i minus `shift`, wrapped to [-pi, pi). Both are in radians.
   double residue(int32_t i, float shift) const {
     return kgc_phaseResidue(uint32_t(a[i].phase.value - b[i].phase.value) -
                             kgc_phaseFromRadians(shift));
@@ -35,7 +35,7 @@ struct Jets {
   }
 };
 
-// The equations for the displacement; kernels only ever add to them.
+// The normal equations for the displacement, accumulated kernel by kernel.
 class LeastSquares {
  public:
   void add(float weight, const kts_Float2DVec& k, float phase) {
@@ -50,7 +50,7 @@ class LeastSquares {
   void solve(kts_Float2DVec& disp) const {
     const float det = xx_ * yy_ - xy_ * xy_;
     const float inverse = 1 / det;
-    if (!std::isfinite(inverse)) return;  // all wave vectors that count lie on one line
+    if (!std::isfinite(inverse)) return;  // singular: the weighted wave vectors are collinear
     disp = {(xp_ * yy_ - yp_ * xy_) * inverse, (xx_ * yp_ - xp_ * xy_) * inverse};
   }
 
@@ -71,7 +71,8 @@ kts_Float2DVec displacement(const Jets& jets, int32_t first, int32_t count) {
   return disp;
 }
 
-// The product of the jets, each coefficient weakened by the cosine of what its phases still differ.
+// The sum of the products of the magnitudes, each weighted by the cosine of the remaining phase
+// difference theta. The cosine is approximated by 1 - theta^2 / 2.
 float similarity(const Jets& jets, int32_t first, int32_t count, const kts_Float2DVec& disp) {
   float sum = 0;
   for (int32_t i = first; i < first + count; ++i) {

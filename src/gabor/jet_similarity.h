@@ -20,8 +20,9 @@ float kgc_absProduct(const A* a, const B* b, int32_t count) {
   return sum;
 }
 
-// Scales the magnitudes of a jet to length 1; all zero stays. So are the jets of images made; the
-// normalize() of a jet divides instead, which may differ in the last bit.
+// Scales the magnitudes of a jet to length 1; a jet of zeros stays as it is. The jet images use
+// this. It multiplies by the reciprocal, so it may differ in the last bit from kgc_Jet::normalize,
+// which divides.
 template <class Coeff>
 void kgc_scaleToUnit(Coeff* coeffs, int32_t count) {
   const float squares = kgc_absProduct(coeffs, coeffs, count);
@@ -30,7 +31,8 @@ void kgc_scaleToUnit(Coeff* coeffs, int32_t count) {
   for (int32_t i = 0; i < count; ++i) kgc_magnitude(coeffs[i]) *= factor;
 }
 
-// The product over kernels `first` to first + count - 1, for jets of any length: 0 to 1.
+// The cosine between the magnitudes of kernels `first` to first + count - 1, from 0 to 1. The jets
+// need not be normalised.
 float kgc_absSimilarityRange(const kbs_AbsPhase* a, const kbs_AbsPhase* b, int32_t first,
                              int32_t count);
 
@@ -39,7 +41,7 @@ float kgc_absSimilarityRange(const kbs_AbsPhase* a, const kbs_AbsPhase* b, int32
 // and `absK` their lengths. With fewer than two kernels the result is 0, and so is disp.
 float kgc_phaseSimilarity(const kbs_AbsPhase* a, const kbs_AbsPhase* b, const kts_Float2DVec* k,
                           const float* absK, int32_t count, kts_Float2DVec& disp);
-// Over a range of kernels, and for jets of any length: at most 1.
+// The same over a range of kernels. The jets need not be normalised; the result is at most 1.
 float kgc_phaseSimilarityRange(const kbs_AbsPhase* a, const kbs_AbsPhase* b,
                                const kts_Float2DVec* k, const float* absK, int32_t first,
                                int32_t count, kts_Float2DVec& disp);

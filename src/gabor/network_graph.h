@@ -1,5 +1,4 @@
-// A graph whose nodes judge jets with networks, and a network that makes one score of what they
-// say.
+// A graph whose nodes score jets with neural networks, and a network that combines their scores.
 #pragma once
 
 #include "cue/cue_graph.h"

@@ -1,4 +1,5 @@
-// Networks in place of stored jets: what they make of a jet's magnitudes is its similarity.
+// Neural networks in place of stored jets: the similarity to a jet is the network's output for that
+// jet's magnitudes.
 #pragma once
 
 #include "cue/cue_collection.h"
@@ -15,7 +16,7 @@ class kgc_AbsNetCue : public kbs_ObjectImpl<kgc_AbsNetCue, kvc_Cue> {
   void fields(kbs_FieldIo& io);
 
  private:
-  mutable kbs_FloatArr magnitudes_;  // kept for its memory only
+  mutable kbs_FloatArr magnitudes_;  // a scratch buffer
 };
 
 // A network for each node of a graph, over one bank.
@@ -30,5 +31,5 @@ class kgc_AbsNetCueArr : public kbs_ObjectImpl<kgc_AbsNetCueArr, kvc_CueCollecti
 
  private:
   kbs_ObjectArr netArr_;
-  mutable kgc_AbsNetCue elementCue_;  // keeps the bank
+  mutable kgc_AbsNetCue elementCue_;  // what `element` returns; also holds the bank
 };

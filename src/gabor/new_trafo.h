@@ -1,4 +1,4 @@
-// Which transform computes the images that a jet can be compared with.
+// Creates the transform that turns a picture into an image of jets of a given class and bank.
 #pragma once
 
 #include "cue/cue.h"
@@ -6,6 +6,6 @@
 
 class kvc_Trafo;
 
-// For a class of jets, with or without phases.
+// `jetClass` is kgc_APhCue (with phases) or kgc_AbsCue (without).
 krt_TmplPtr<kvc_Trafo> kgc_newTrafo(const kbs_ClassId& jetClass, const kgc_GaborParam& bank,
                                     kvc_TrafoKind kind);

@@ -39,7 +39,7 @@ kvc_CueCollection& kgc_APhSpcCueImg::cues(const kge_Cluster2D& points,
     fillJets(points, bank(), *jets);
     return out;
   }
-  // The other kinds take over jets in their own way.
+  // The other kinds of array convert from one with phases in their `copy`.
   krt_require(out.isKindOf(kgc_APhCompactCueArr::descriptor()) ||
               out.isKindOf(kgc_AbsHomCueArr::descriptor()));
   kgc_APhHomCueArr jets;

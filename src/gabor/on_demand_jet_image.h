@@ -9,11 +9,11 @@
 class kgc_APhSpcCueImg : public kgc_JetImage<kgc_APhSpcCueImg, kgc_APhHomCueArr> {
  public:
   kgc_APhSpcCueImg() = default;
-  // An image and its kernels are never copied.
+  // Copying and assignment take over neither the picture nor the kernels.
   kgc_APhSpcCueImg(const kgc_APhSpcCueImg&) : kgc_APhSpcCueImg() {}
   kgc_APhSpcCueImg& operator=(const kgc_APhSpcCueImg&) { return *this; }
 
-  // A grey picture; must come first. Cheap for further pictures of the same width and bank.
+  // Call this first, with a grey picture. Cheap for further pictures of the same width and bank.
   void setImage(const kim_Image& image, const kgc_GaborParam& bank);
   const kgc_GaborParam& bank() const { return trafo_.bank(); }
 
@@ -23,7 +23,7 @@ class kgc_APhSpcCueImg : public kgc_JetImage<kgc_APhSpcCueImg, kgc_APhHomCueArr>
   // A jet of length 1; beyond the borders the picture repeats. The next call overwrites it.
   const kgc_APhCue& cueAt(float x, float y) const override;
   const kgc_APhCue& cueAt(const kts_Float2DVec& p) const { return cueAt(p.x, p.y); }
-  // Some kernels only, the others 0; not normalised.
+  // Computes only a range of kernels and leaves the others 0. The jet is not normalised.
   virtual const kgc_APhCue& cueRange(float x, float y, int32_t first, int32_t count) const;
   const kgc_APhCue& cueRange(const kts_Float2DVec& p, int32_t first, int32_t count) const {
     return cueRange(p.x, p.y, first, count);
@@ -41,7 +41,7 @@ class kgc_APhSpcCueImg : public kgc_JetImage<kgc_APhSpcCueImg, kgc_APhHomCueArr>
   int32_t width_ = 0;
   int32_t height_ = 0;
   kbs_ObjectRef pyramidRef_;
-  mutable kgc_SpcTrafo trafo_;  // and the jet at work
+  mutable kgc_SpcTrafo trafo_;  // also holds the jet that `cueAt` returns
 };
 
 class kgc_APhSpcTrf : public kbs_ObjectImpl<kgc_APhSpcTrf, kvc_Trafo> {

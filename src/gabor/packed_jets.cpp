@@ -71,7 +71,7 @@ struct Widths {
         absShift(14 - absBits),
         phsShift(32 - phsBits),
         absMask((1u << absBits) - 1) {}
-  // `bits` may hold more than the coefficient above it.
+  // `bits` has the coefficient in its low bits; any bits above it are ignored.
   template <class Bits>
   KRT_INLINE Bits place(const Bits& bits) const {
     return (bits & absMask) << absShift | (bits >> abs) << phsShift;
@@ -83,8 +83,8 @@ struct Widths {
   uint32_t absMask;
 };
 
-// A coefficient in each lane, from the word where it begins and the next one. Returns how many it
-// did; it stops before it would read beyond the words.
+// Unpacks one coefficient per lane, from the word where it begins and the next one. Returns the
+// number done; it stops before it would read beyond the words.
 template <class L>
 KRT_INLINE int32_t unpackInLanes(const char* words, int32_t wordCount, int32_t coeffs,
                                  Widths widths, int16_t* values) {
@@ -119,7 +119,7 @@ void kgc_unpackReducedWords(const void* data, int32_t wordCount, int32_t coeffs,
   });
   int64_t next = int64_t(i) * widths.all / 32;
   uint64_t stream = 0;
-  int32_t held = 0;  // bits in it
+  int32_t held = 0;  // the number of bits in `stream`
   const auto hold = [&] {
     uint32_t word = 0;
     if (next < wordCount) std::memcpy(&word, words + next * 4, 4);

@@ -25,13 +25,13 @@ struct kgc_PackedJets {
   int32_t wordCount = 0;
 
   bool reduced() const { return absBits < 16; }
-  // Fatal when the sizes don't fit together, or the bits are none that a class uses.
+  // Fatal when the sizes don't fit together, or the bit widths are neither compact nor reduced.
   int32_t coeffCount() const;
   // Fatal when there are fewer words than the coefficients need.
   void requireData() const;
 };
 
-// The template of a compact or reduced array, read where it lies. What doesn't fit is fatal.
+// Parses the template of a compact or reduced array without copying it. A malformed one is fatal.
 struct kgc_JetTemplate {
   static constexpr uint32_t compactClass = 0x16020;
   static constexpr uint32_t reducedClass = 0x16022;

@@ -12,7 +12,7 @@ inline uint16_t kgc_phaseFromRadians(double radians) {
   return uint16_t(krt_roundToInt32(radians * kgc_PHASES_PER_RADIAN));
 }
 
-// A difference of phases as the shorter way round, in radians from -pi to below pi.
+// A difference of 16-bit phases in radians, wrapped to [-pi, pi).
 inline double kgc_phaseResidue(uint32_t difference) {
   return int16_t(uint16_t(difference)) * kgc_RADIANS_PER_PHASE;
 }

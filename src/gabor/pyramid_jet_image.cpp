@@ -14,7 +14,7 @@ namespace {
 
 // The four responses around a point, and where it lies between them.
 struct Cell {
-  // The position counts in steps of which `steps` (a power of two) lie between two responses.
+  // x and y are in units of 1 / `steps` of the grid's spacing; `steps` is a power of two.
   Cell(int64_t x, int64_t y, int64_t steps, int32_t side)
       : xStep(int32_t(x & (steps - 1))),
         yStep(int32_t(y & (steps - 1))),
@@ -40,13 +40,14 @@ struct Cell {
   }
 };
 
-// From phase a to phase b over some pixels: the change for each, where about `step` is expected.
+// The change of phase per pixel from a to b, which are `pixels` apart, unwrapped around the
+// expected change `step`.
 uint32_t slope(uint32_t a, uint32_t b, uint32_t step, int32_t pixels) {
   const int16_t rest = int16_t(uint16_t(b - a - step * uint32_t(pixels)));
   return uint32_t(rest >> std::countr_zero(uint32_t(pixels))) + step;
 }
 
-// Up from the lower row, then to the right.
+// Interpolates the phase in a cell: upwards from its lower row in both columns, then to the right.
 uint16_t phaseIn(const Cell& cell, const kim_AbsPhaseImage& response, uint32_t stepX,
                  uint32_t stepY, int32_t pixels) {
   const auto inColumn = [&](int32_t column) {
@@ -140,7 +141,7 @@ void kgc_APhPyrCueImg::fields(kbs_FieldIo& io) {
 }
 
 const kgc_AbsCue& kgc_AbsPyrCueImg::cueAt(float x, float y) const {
-  const int32_t steps = subPixelPrecision_ ? 256 : 1;  // to a pixel
+  const int32_t steps = subPixelPrecision_ ? 256 : 1;  // per pixel
   const int32_t column = krt_roundToInt32(double(x) * steps);
   const int32_t row = krt_roundToInt32(double(y) * steps);
   for (int32_t i = 0; i < responses_.size(); ++i) {

@@ -1,6 +1,6 @@
-// An image that keeps the responses of each kernel as coarse as they may be, and makes a jet from
-// them when it is asked for. Its kernels go from fine to coarse; it goes on periodically beyond its
-// borders.
+// An image that keeps the response of each kernel on the coarsest grid that suffices, and
+// interpolates a jet from them on demand. Its kernels go from fine to coarse. Positions outside it
+// wrap around.
 #pragma once
 
 #include "gabor/jet_image.h"
@@ -26,13 +26,13 @@ class kgc_PyramidJetImage : public kgc_JetImage<Self, Jets> {
   int32_t width_ = 0;
   int32_t height_ = 0;
   krt_TmplArr<Response> responses_;  // one for each kernel
-  mutable typename Jets::Jet cue_;   // the last answer; keeps the bank
+  mutable typename Jets::Jet cue_;   // what `cueAt` returns; also holds the bank
 };
 
 class kgc_APhPyrCueImg
     : public kgc_PyramidJetImage<kgc_APhPyrCueImg, kgc_APhHomCueArr, kim_AbsPhaseImage> {
  public:
-  // How fast the phases of each kernel go on, in radians per pixel, up to slow changes.
+  // The carrier of each kernel's response: the expected change of phase, in radians per pixel.
   void setKOffsets(const kts_Float2DVecArr& kOffsets) { kOffsetArr_ = kOffsets; }
   void finish();
 
@@ -47,7 +47,7 @@ class kgc_APhPyrCueImg
     uint16_t x;
     uint16_t y;
   };
-  krt_TmplArr<PhaseStep> phaseSteps_;  // the same in phase units
+  krt_TmplArr<PhaseStep> phaseSteps_;  // kOffsetArr_ in 16-bit phase units
 };
 
 class kgc_AbsPyrCueImg

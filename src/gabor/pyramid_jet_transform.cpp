@@ -7,7 +7,7 @@
 KBS_CLASS(kgc_APhPyrTrf, kvc_Trafo);
 KBS_CLASS(kgc_AbsPyrTrf, kvc_Trafo);
 
-// Puts the wave of a kernel's middle back into its responses (frequency_kernel.cpp).
+// Undoes the demodulation of a response (frequency_kernel.cpp) by adding the phases of the wave k.
 static void addWave(const kts_Float2DVec& k, int32_t imageSide, kim_AbsPhaseImage& response) {
   if (k.x == 0 && k.y == 0) return;
   const int32_t side = response.width();

@@ -36,8 +36,8 @@ void kgc_APhReducedCueArr::setLayout(const kgc_PackedJets& jets) {
   cues_ = jets.cues;
 }
 
-// The upper bits of a 14-bit magnitude, rounded. What would round up to one bit more stays the
-// largest code: it belongs to the strongest coefficient of its jet.
+// The upper bits of a 14-bit magnitude, rounded. A value that would overflow saturates, so that the
+// strongest coefficient of a jet does not wrap around to 0.
 static uint32_t magnitudeCode(int32_t magnitude, int32_t bits) {
   const int32_t code = bits < 14 ? ((magnitude >> (13 - bits)) + 1) >> 1 : magnitude;
   const int32_t largest = (1 << bits) - 1;
@@ -61,7 +61,7 @@ void kgc_APhReducedCueArr::pack(const kgc_APhCompactCueArr& source) {
   const int16_t* values = source.data().data();
   int32_t* next = data_.data();
   uint64_t stream = 0;
-  int32_t held = 0;  // bits in it
+  int32_t held = 0;  // the number of bits in `stream`
   for (int32_t i = 0; i < coeffs; ++i) {
     const uint32_t phase = phaseCode(uint16_t(values[2 * i + 1]), phsBits_);
     stream |= uint64_t(magnitudeCode(values[2 * i], absBits_) | phase << absBits_) << held;

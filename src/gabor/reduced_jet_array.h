@@ -1,5 +1,5 @@
 // The smallest template of a set of jets: the upper bits of a compact array, packed without gaps.
-// How many are kept comes with a stream or an assignment.
+// The number of bits kept is set by reading or by assignment.
 #pragma once
 
 #include "cue/cue_collection.h"

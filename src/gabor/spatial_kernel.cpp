@@ -9,14 +9,14 @@
 // larger or smaller; together, in several sizes and directions, they describe the texture around a
 // point, much as the first cells of the visual cortex do.
 //
-// A kernel of long waves is laid over a coarse level of the picture instead, where each step along
-// k is doubled with every level, as long as no step is longer than a quarter of a wave. So all
-// kernels cover about the same number of pixels. A point of the full picture lies somewhere inside
-// a coarse pixel; the way to it from the pixel's centre turns the phase, by a factor for its column
-// and one for its row.
+// A kernel of long waves is applied to a coarse level of the pyramid instead. In pixels of the
+// level, k doubles with each level, and the coarsest one is taken that leaves four pixels per
+// wavelength. So all kernels cover about the same number of pixels. A point of the full picture
+// lies somewhere inside a coarse pixel; its offset from the pixel's centre shifts the phase, by a
+// factor for its column and one for its row.
 //
 // The picture's y grows downwards and that of k upwards, and a response is a correlation of the
-// pixels with the conjugated kernel. Both are met by mirroring the kernel's columns.
+// pixels with the conjugated kernel. Both are accounted for by mirroring the kernel's columns.
 #include "gabor/spatial_kernel.h"
 
 #include <algorithm>
@@ -29,7 +29,7 @@ KBS_CLASS(kgc_SpcKernel, kbs_Object);
 
 namespace {
 
-// Without the mean.
+// Samples g(x) with mirrored columns, and subtracts its mean.
 void fillKernel(const kts_Float2DVec& k, float sigma, kim_ComplexImage& kernel) {
   const int32_t half = kernel.width() / 2;
   const double ratio = k.sqrNorm() / double(sigma * sigma);
@@ -49,7 +49,7 @@ void fillKernel(const kts_Float2DVec& k, float sigma, kim_ComplexImage& kernel) 
   kernel.add(kbs_Complex(-(sum.re / float(kernel.size())), -(sum.im / float(kernel.size()))));
 }
 
-// The phases from one side of a coarse pixel to the other, by turning a step at a time.
+// exp(i k d) for the offset d of each full-resolution pixel from the centre of a coarse pixel.
 void fillPhases(float k, kbs_ComplexArr& phases) {
   const float toCentre = k * (float(phases.size() - 1) * 0.5f);
   const kbs_Complex step(std::cos(k), std::sin(k));
@@ -77,7 +77,7 @@ void kgc_SpcKernel::init(const kts_Float2DVec& waveVector, float envelope, float
   size = width;
   maxLevel = highest;
 
-  // A quarter of a wave, and a little for rounding.
+  // The largest |k|^2: (pi / 2)^2, or four pixels per wavelength, plus a little for rounding.
   constexpr double longestSquare = 2.4676478403823667;
   kts_Float2DVec levelK = k;
   for (level = 0; level < maxLevel; ++level) {
@@ -94,7 +94,7 @@ void kgc_SpcKernel::init(const kts_Float2DVec& waveVector, float envelope, float
   kim_ComplexImage kernel(side, side);
   fillKernel(levelK, sigma, kernel);
 
-  // As fine as 16 bits allow while the sum over all pixels fits 32.
+  // The integer value of the centre: as large as 16 bits allow while a response still fits 32 bits.
   const float finest = float(std::min(8388608 / (int64_t(side) * side), int64_t(32767)));
   const float centre = kernel(side / 2, side / 2).re;
   scale = finest > 0 ? centre / finest : 0;
@@ -106,7 +106,7 @@ void kgc_SpcKernel::init(const kts_Float2DVec& waveVector, float envelope, float
     }
     reKernel.assignRange(kernel, 1, -limit, limit);
     imKernel.assignRange(kernel, 2, -limit, limit);
-  } else {  // a single pixel, from which its mean was taken
+  } else {  // such as a kernel of one pixel, which is 0 once its mean is subtracted
     reKernel.setSize(side, side);
     imKernel.setSize(side, side);
     reKernel.fill(0);

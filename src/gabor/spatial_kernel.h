@@ -11,7 +11,7 @@ class kgc_SpcKernel : public kbs_ObjectImpl<kgc_SpcKernel, kbs_Object> {
   float sigma = 0;
   float precision = 0;
   int32_t size = 0;      // width of the full picture
-  int32_t level = 0;     // of the pyramid, where the kernel is at home
+  int32_t level = 0;     // the pyramid level that the kernel is applied to
   int32_t maxLevel = 0;  // the highest one allowed
   float scale = 0;       // from integer responses to true ones
 
@@ -19,7 +19,7 @@ class kgc_SpcKernel : public kbs_ObjectImpl<kgc_SpcKernel, kbs_Object> {
   kim_ShortImage reKernel;
   kim_ShortImage imKernel;
 
-  // What turns the response of a coarse pixel to that of a full pixel inside it.
+  // Phase factors that shift the response at a coarse pixel to a full-resolution pixel inside it.
   kbs_ComplexArr xPhaseArr;
   kbs_ComplexArr yPhaseArr;
 
@@ -29,7 +29,7 @@ class kgc_SpcKernel : public kbs_ObjectImpl<kgc_SpcKernel, kbs_Object> {
   bool operator==(const kbs_Object& other) const override;  // made from the same numbers
   void clear() override;                                    // k stays
 
-  // There is no stream form: both are fatal behind the class.
+  // There is no stream form: `write` and `read` are fatal after the class header.
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
 };

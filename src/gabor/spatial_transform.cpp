@@ -1,7 +1,7 @@
-// What a kernel is and how it meets a pyramid is told in spatial_kernel.cpp. Here its integers meet
-// the pixels. All kernels of a level and size look at the same section of the picture, which is
-// therefore cut out only once, with rows as long as the kernel's: then a response is two products
-// of long rows. Sums of integers are the same in any order.
+// spatial_kernel.cpp explains the kernels and their pyramid levels; this file applies them. All
+// kernels of the same level and size cover the same section of the picture, so it is copied out
+// only once, in the kernel's layout. A response is then two long dot products, for the real and the
+// imaginary part. They are integer sums, so their order does not matter.
 #include "gabor/spatial_transform.h"
 
 #include <algorithm>
@@ -35,7 +35,7 @@ void widen(const uint8_t* in, int32_t count, int16_t* out) {
   }
 }
 
-// The square around a pixel, beyond the borders from the opposite side.
+// Copies a square of the image to `out`, wrapping around at the borders.
 void cutSection(const kim_PixelImage<uint8_t>& image, int32_t left, int32_t top, int32_t side,
                 int16_t* out) {
   const int32_t firstColumn = kgc_wrapped(left, image.width());

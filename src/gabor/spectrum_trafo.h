@@ -1,4 +1,4 @@
-// What the transforms share that compute the jets of a whole picture by way of its spectrum. The
+// The base of the transforms that compute the jets of a whole picture by way of its spectrum. The
 // picture must be square, its side a power of two.
 #pragma once
 
@@ -23,7 +23,7 @@ class kgc_SpectrumTrafo : public kbs_ObjectImpl<Self, kvc_Trafo> {
     prepared_ = false;
   }
 
-  // Two that have transformed pictures must have done so for pictures of the same width.
+  // The banks must be equal, and so must the picture widths if both transforms have been used.
   bool matches(const kvc_Trafo& other) const override {
     const Self* trafo = kbs_maybe<Self>(&other);
     return trafo && bank_ == trafo->bank_ &&

@@ -9,7 +9,7 @@ struct kim_ImageTraits<kim_AbsPhaseImage> {
   static constexpr const char* separator = ", ";
 
   struct Convert : kim_From<uint8_t, float, kbs_Complex, kbs_AbsPhase> {
-    // The sign of a float is dropped, not kept as half a turn.
+    // A negative float becomes its absolute value with phase 0, not with phase pi.
     kbs_AbsPhase operator()(float pixel) const { return {std::fabs(pixel), kbs_Phase(0)}; }
     kbs_AbsPhase operator()(const kbs_Complex& pixel) const {
       return {pixel.abs(), kbs_Phase(pixel)};

@@ -6,9 +6,9 @@ static constexpr int32_t side = 4;
 static constexpr int32_t pixelsPerBlock = side * side;
 static constexpr int32_t maxBytes = 2 + pixelsPerBlock;
 
-// Half a block in one number, its first pixel in the highest byte. Eight pixels of b bits make b
-// whole bytes, so a block in the code is two packed halves, of which a smaller block uses the
-// beginning.
+// Half a block (eight pixels) in one 64-bit word, with its first pixel in the highest byte. Eight
+// pixels of b bits fill b whole bytes, so a coded block is two packed halves. A smaller block at
+// the edge keeps only as many of these bytes as it needs.
 using Half = uint64_t;
 static constexpr Half everyByte = 0x0101010101010101;
 
@@ -25,7 +25,8 @@ static void store(Half half, uint8_t* bytes) {
   std::memcpy(bytes, &half, sizeof half);
 }
 
-// Moves neighbours together, then pairs, then fours.
+// Packs the low `bits` bits of the eight bytes into the top of the word. The gaps are closed
+// between neighbouring pixels first, then between pairs, then between groups of four.
 static Half pack(Half half, int32_t bits) {
   constexpr Half bytes = 0x00FF00FF00FF00FF;
   constexpr Half pairs = 0x0000FFFF0000FFFF;
@@ -48,14 +49,15 @@ static Half unpack(Half half, int32_t bits) {
   return (half & ones) | (half & ~ones) << (8 - bits);
 }
 
-// Adds to each byte apart; damaged data may carry.
+// Adds `value` to each byte modulo 256. Damaged data can overflow a byte, and the carry must not
+// reach its neighbour.
 static Half addToBytes(Half half, uint8_t value) {
   constexpr Half highBits = 0x80 * everyByte;
   const Half values = value * everyByte;
   return ((half & ~highBits) + (values & ~highBits)) ^ ((half ^ values) & highBits);
 }
 
-// Returns the bytes used, of maxBytes that may be written.
+// Returns the length of the block's code, but may write up to maxBytes.
 static int32_t encodeBlock(Half upper, Half lower, int32_t count, uint8_t low, uint8_t high,
                            uint8_t* code) {
   const int32_t bits = std::bit_width(unsigned(high - low));
@@ -79,7 +81,7 @@ static void findRanges(const uint8_t* pixels, int32_t width, int32_t rows, uint8
   }
 }
 
-// A call for each four bytes would take longer than all the rest.
+// A copy of fixed size is inlined. A library call for every four bytes would dominate the time.
 static void copyColumns(const uint8_t* in, int32_t columns, uint8_t* out) {
   if (columns == side)
     std::memcpy(out, in, side);

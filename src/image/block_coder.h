@@ -4,7 +4,7 @@
 // smaller. A block is stored as
 //   1 byte   b: the number of bits of (largest - smallest pixel)
 //   1 byte   the smallest pixel
-//   P b bits the P pixels less the smallest, row by row, highest bit first, filled up with 0 bits
+//   P*b bits the P pixels minus the smallest, row by row, highest bit first, padded with 0 bits
 #pragma once
 
 #include "kernel/basic/tmpl_arr.h"

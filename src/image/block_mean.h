@@ -3,8 +3,8 @@
 
 #include "kernel/basic/colour.h"
 
-// `count` means of two rows of 2 * count pixels. The sum of four is divided after adding
-// `rounding`: 2 rounds to the nearest, 0 cuts.
+// Reduces the rows `a` and `b`, of 2 * count pixels each, to `count` means. `rounding` is added to
+// each sum before the division by 4: 2 rounds to nearest, 0 truncates.
 void kim_meanOfBlocks(const uint8_t* a, const uint8_t* b, uint8_t* out, int32_t count,
                       int32_t rounding);
 void kim_meanOfBlocks(const kbs_UV* a, const kbs_UV* b, kbs_UV* out, int32_t count,

@@ -1,6 +1,7 @@
 // The grey image that every detector and feature reads: one byte a pixel, 0 black, 255 white.
 //
-// Numbers become grey levels without clamping: cut to an integer, of which the low 8 bits stay.
+// Other pixel types are converted without clamping: a value is truncated to an integer, and its low
+// 8 bits are kept.
 #pragma once
 
 #include "image/typed_image.h"
@@ -34,7 +35,7 @@ class kim_ByteImage : public kim_TypedImage<kim_ByteImage, uint8_t> {
   void toBitmap(kgr_Bitmap& bitmap) const override;
   void fromBitmap(const kgr_Bitmap& bitmap);  // of any pixel type
 
-  // The picture modes of a stream carry a picture file, all others the object.
+  // In a picture mode, such as TIFF, the stream holds a picture file instead of the object.
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
 };

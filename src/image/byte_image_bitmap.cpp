@@ -2,8 +2,8 @@
 #include "image/byte_image.h"
 #include "image/yuv.h"
 
-// Grey in a bitmap's own colours. Unlike the bitmaps' conversions this keeps the weights of the
-// images, and a bit is set for everything but black.
+// Conversions between grey levels and a bitmap's pixel types. Unlike the bitmap's own, they use the
+// luminance weights of yuv.h, and in a bit mask every level but black sets the bit.
 static uint32_t toPixel(int32_t pixelType, uint32_t grey) {
   switch (pixelType) {
     case kgr_BIT_MASK:

@@ -4,7 +4,7 @@
 
 void kim_ByteImage::draw(kgr_Graphics& graphics, int32_t x, int32_t y) const {
   if (size() == 0) return;
-  kgr_Bitmap view;  // only read through
+  kgr_Bitmap view;  // never written to, so the const_cast is safe
   view.wrap(const_cast<uint8_t*>(data()), kgr_BYTE_GRAY, width(), height(), 0);
   graphics.drawBitmap(x, y, width(), height(), view, 0, 0, width(), height());
 }

@@ -3,7 +3,7 @@
 #include "image/byte_image.h"
 #include "kernel/basic/value_arr.h"
 
-// Versions up to 1.00 had no compression type, but for one binary form.
+// Versions up to 1.00 store no compression type, except in the mode ksm_BINARY_4.
 static constexpr int32_t newestVersion = 101;
 
 static void writeText(ksm_OutStream& out, const kim_ByteImage& image) {
@@ -51,7 +51,7 @@ ksm_OutStream& kim_ByteImage::write(ksm_OutStream& out) const {
     return out;
   }
   krt_require(compressionType == kim_UNCOMPRESSED || compressionType == kim_4x4_PATCH);
-  // The blocks' 16-bit sizes don't hold larger images.
+  // The block form stores width and height in 16 bits, so larger images are written uncompressed.
   const bool blocks =
       compressionType == kim_4x4_PATCH && width() <= INT16_MAX && height() <= INT16_MAX;
   out.writeU8(blocks ? kim_4x4_PATCH : kim_UNCOMPRESSED);

@@ -14,9 +14,10 @@ KRT_INLINE void halveChannels(const uint8_t* __restrict in, uint8_t* __restrict 
     }
 }
 
-// Compilers do badly with three channels. Here the row is averaged with itself, moved by a pixel,
-// and every second result is taken: three pixels in each part of a register. Reading goes up to 1
-// byte beyond them, writing up to 7. Returns how many pixels it made.
+// Compilers vectorise three channels badly. Here the row is averaged with itself shifted by one
+// pixel, and every second result is kept, which gives three pixels in each 16-byte part of a
+// register. It reads up to 1 byte and writes up to 7 bytes beyond them. Returns the number of
+// pixels done.
 template <class L>
 KRT_INLINE int32_t halveRGB(const uint8_t* in, uint8_t* out, int32_t count) {
   constexpr krt_ByteOrder everySecond([](int32_t i) { return i < 9 ? i / 3 * 6 + i % 3 : 0; });
@@ -30,10 +31,11 @@ KRT_INLINE int32_t halveRGB(const uint8_t* in, uint8_t* out, int32_t count) {
   return done;
 }
 
-// A row, and where the entries of a kim_AxisTable lie in it.
+// Interpolates a row of bytes at the positions of a kim_AxisTable.
 template <int32_t channels>
 struct ColumnMixer {
-  // RGB cuts each of the two products between columns, grey and chroma only their mean.
+  // For RGB each of the two weighted pixels is truncated to an integer; for grey and chroma only
+  // the final result is.
   static constexpr bool cutsProducts = channels == 3;
   // How many bytes of the row are loaded at once.
   template <class L>
@@ -57,11 +59,12 @@ struct ColumnMixer {
     }
   }
 
-  // The two bytes of each entry from i on.
+  // Loads the left and the right source byte of the table entries from i on, one entry per lane.
   template <class L, class Ints = typename L::Ints>
   KRT_INLINE void fetch(uint32_t i, Ints& left, Ints& right) const {
     if constexpr (L::level == krt_AVX512) {
-      // The first entry may be the last of its pixel's channels, and later ones those before it.
+      // Entry i may be a pixel's last channel while later entries read earlier channels of the same
+      // pixel, so the load starts that much earlier.
       const int32_t start = std::clamp(firsts[i] - (channels - 1), 0, rowBytes - reach<L>);
       const auto bytes = krt_load<krt_Bytes<L>>(row + start);
       const Ints places = krt_load<Ints>(firsts + i) - start;
@@ -104,7 +107,7 @@ struct ColumnMixer {
   const uint32_t* shuffles;
 };
 
-// Returns how many bytes it made; the rest is less than a register.
+// Returns the number of bytes written. Less than one register of them is left for the caller.
 template <class L>
 KRT_INLINE int32_t mixRowsInLanes(const float* a, const float* b, float weightA, float weightB,
                                   uint8_t* out, int32_t count) {
@@ -162,7 +165,7 @@ void kim_ByteScaling::mixRows(const float* a, const float* b, float weightA, flo
                               uint8_t* out, int32_t count) {
   krt_wide<krt_SSSE3, krt_AVX2, krt_AVX512>([=]<class L>(L) {
     int32_t i = 0;
-    // With 512 bits the compiler does this well by itself.
+    // With 512 bits the compiler vectorises the plain loop well by itself.
     if constexpr (L::level == krt_SSSE3 || L::level == krt_AVX2)
       i = mixRowsInLanes<L>(a, b, weightA, weightB, out, count);
     for (; i < count; ++i) out[i] = finish(a[i], b[i], weightA, weightB);

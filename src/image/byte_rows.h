@@ -8,7 +8,7 @@
 template <int32_t channels>
 void kim_halveByteColumns(const uint8_t* in, uint8_t* out, int32_t count);
 
-// Between the columns of a row. `out` has whole cache lines.
+// Interpolates one row horizontally. `out` must be padded to whole cache lines (kim_LineArr).
 template <int32_t channels>
 void kim_mixByteColumns(const uint8_t* row, int32_t rowBytes, const kim_AxisTable& columns,
                         float* out);

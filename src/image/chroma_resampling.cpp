@@ -40,15 +40,15 @@ static void halveBlocks(const kim_PixelImage<Pixel>& source, kim_PixelImage<Pixe
     const Pixel* a = source.row(2 * y);
     const Pixel* b = source.row(std::min(2 * y + 1, height - 1));
     Pixel* out = target.row(y);
-    // The missing half of a block repeats the other one. The means of two equal pairs are cut like
-    // the mean of one.
+    // On an odd side the last row or column counts twice. The truncated mean of such a block equals
+    // that of its two pixels.
     kim_meanOfBlocks(a, b, out, width / 2, 0);
     if (width % 2 != 0) out[width / 2] = each(middle, a[width - 1], b[width - 1], b[width - 1]);
   }
 }
 
-// Three neighbours make a new pixel, the middle one of which lies where the new one does. At an
-// even end the third is missing.
+// Filters with the weights 1 2 1 and keeps every second pixel. At the end of an even side the third
+// tap is missing; the last pixel of an odd side is copied.
 template <class Pixel>
 static void halveLinear(const kim_PixelImage<Pixel>& source, kim_PixelImage<Pixel>& target) {
   const int32_t width = source.width();
@@ -99,7 +99,7 @@ void kim_halveChrominance(const kim_UVByteImage& source, kim_UVByteImage& target
   halve(source, target, kind);
 }
 
-// Each pair twice. As numbers, since the compiler does that for many at once.
+// Writes each pair twice. The pairs are handled as integers, so that the compiler vectorises it.
 static void doublePairs(const kbs_UV* in, kbs_UV* out, int32_t count) {
   krt_wide([=] {
     for (int32_t i = 0; i < count; ++i) {

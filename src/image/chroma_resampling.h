@@ -11,7 +11,7 @@ enum kim_ResamplingKind : int32_t {
   kim_LINEAR_RESAMPLING = 2,  // weights 1 2 1 about every second pixel; doubling interpolates
 };
 
-// The target gets half the size, rounded up. It may be the source in the linear kind only.
+// The target gets half the size, rounded up. Only linear resampling can work in place.
 void kim_halveLuminance(const kim_ByteImage& source, kim_ByteImage& target,
                         kim_ResamplingKind kind);
 void kim_halveChrominance(const kim_UVByteImage& source, kim_UVByteImage& target,
@@ -19,16 +19,17 @@ void kim_halveChrominance(const kim_UVByteImage& source, kim_UVByteImage& target
 void kim_doubleChrominance(const kim_UVByteImage& source, kim_UVByteImage& target,
                            kim_ResamplingKind kind);
 
-// How often so many pairs must be doubled to serve all pixels. Fatal when there are only pixels.
+// The log2 of the chroma subsampling along one side: the smallest n with (pairs << n) >= pixels.
+// Fatal when there are pixels but no (u, v) pairs.
 int32_t kim_sizeRatio(int64_t pairs, int64_t pixels);
 
-// Reads a chroma plane as if each pair stood 2^ratio times in both directions, from an offset on.
-// Behind the plane its last column and row go on.
+// Reads a chroma plane upsampled by repetition: each (u, v) pair covers 2^ratio pixels in both
+// directions. The offsets are in pixels. Beyond the plane its last column and row are repeated.
 class kim_ChromaRows {
  public:
   kim_ChromaRows(const kim_UVByteImage& plane, int32_t width, int32_t ratio, int32_t offsetX,
                  int32_t offsetY);
-  const kbs_UV* row(int32_t y);  // until the next call
+  const kbs_UV* row(int32_t y);  // valid until the next call
 
  private:
   void repeat(const kbs_UV* in);

@@ -1,7 +1,7 @@
-// The lanes work with 16-bit factors, which hold no more than 0.5 of the formulas' 65536ths. Larger
-// ones are taken apart: whole parts are added to the result without rounding, and the factor of
-// green, the middle one, is shared out over two products. So nothing is lost, and the sums are
-// those of the formulas. Each part of a register converts eight pixels a step.
+// The vector code multiplies by signed 16-bit factors, which reach only 0.5 in the fixed point of
+// yuv.h. Larger factors are split: their whole part is added to the result separately, and the
+// factor of green is spread over two products. Both are exact, so the results equal those of the
+// formulas. Each 16-byte part of a register converts eight pixels per step.
 #include "image/colour_convert.h"
 
 #include "image/yuv.h"
@@ -20,7 +20,7 @@ constexpr krt_ByteOrder twoChannels(int32_t first, int32_t pixelSize) {
       [=](int32_t i) { return i % 2 ? krt_NO_BYTE : first + i / 4 * pixelSize + i / 2 % 2; });
 }
 
-// Four pixels for each part. U and V lie around 0.
+// Y, U and V of four pixels for each part of a register. U and V still lack their offset of 128.
 template <class L>
 struct YuvLanes {
   KRT_INLINE explicit YuvLanes(const krt_Bytes<L>& pixels) {
@@ -57,7 +57,8 @@ KRT_INLINE int32_t fromRGBInLanes(const kbs_RGB* in, uint8_t* grey, kbs_UV* pair
   return i;
 }
 
-// Of the 24 bytes of eight pixels, the 16 from `first` on. `redGreen` has eight of each.
+// Interleaves eight pixels into 24 bytes of RGB and returns the 16 from byte `first` on. `redGreen`
+// holds eight red bytes, then eight green ones.
 template <class L, int32_t first>
 KRT_INLINE krt_Bytes<L> interleave(const krt_Bytes<L>& redGreen, const krt_Bytes<L>& blue) {
   constexpr krt_ByteOrder redGreenOrder([](int32_t i) {
@@ -76,7 +77,7 @@ KRT_INLINE int32_t toRGBInLanes(const uint8_t* grey, const kbs_UV* pairs, kbs_RG
   using Shorts = krt_Shorts<L>;
   constexpr krt_ByteOrder firstPairs = twoChannels(0, 2), lastPairs = twoChannels(8, 2);
   constexpr int32_t step = 8 * krt_partCount<L>;
-  // A rounded product counts in 32768ths, so it takes half the factor.
+  // krt_roundedProduct shifts by 15 bits instead of 16, so the factors are halved.
   const Shorts redFactor = Shorts() + (74442 - 65536) / 2;
   const Shorts blueFactor = Shorts() + (133770 - 2 * 65536) / 2;
   int32_t i = 0;
@@ -124,7 +125,7 @@ void kim_toRGB(const uint8_t* grey, const kbs_UV* pairs, kbs_RGB* out, int32_t c
   kbs_UV pair = pairs[i];
   kim_ChromaShift shift(pair);
   for (; i < count; ++i) {
-    if (pairs[i] != pair) {  // neighbours often share one
+    if (pairs[i] != pair) {  // neighbours often have the same chroma
       pair = pairs[i];
       shift = kim_ChromaShift(pair);
     }

@@ -1,7 +1,7 @@
-// The one interface to pictures of every pixel type. Who needs the pixels asks for the type code
-// and takes them with kim_pixels (typed_image.h).
+// The one interface to pictures of every pixel type. To get at the pixels, check the type code and
+// call kim_pixels (typed_image.h).
 //
-// What a class does not support is fatal.
+// An operation that a class does not support is fatal.
 #pragma once
 
 #include "image/image_types.h"
@@ -19,9 +19,9 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
   bool operator==(const kbs_Object& other) const override;  // the same class, and equal
   void clear() override = 0;                                // no pixels, no memory
 
-  // Becomes the other image, converted to the own type of pixels.
+  // Becomes the other image, converted to this image's pixel type.
   virtual kim_Image& assign(const kim_Image& image);
-  virtual bool equal(const kim_Image& image) const;  // here: the same type code
+  virtual bool equal(const kim_Image& image) const;  // by default compares the type codes
 
   // Pixel by pixel, by index; the other image must have at least as many.
   virtual kim_Image& add(const kim_Image& image);
@@ -36,7 +36,7 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
   virtual int32_t size() const = 0;  // number of pixels
   virtual int32_t type() const = 0;
   virtual int32_t compoundType() const { return 0; }
-  // For overwriting. Fatal for a negative side or more than 2 GB.
+  // Does not preserve the picture. Fatal for a negative side or more than 2 GB.
   virtual void setSize(int32_t width, int32_t height) = 0;
   virtual void setExactSize(bool exact) = 0;
 
@@ -54,7 +54,7 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
                             int32_t height);
 
   // Sections may reach outside their image: its border pixels are repeated there. `copy` writes at
-  // a position, cut to this image, and leaves everything else as it is.
+  // a position, clipped to this image, and leaves everything else as it is.
   virtual void assignSection(const kim_Image& image, const kts_IntRect& section);
   virtual void copy(int32_t x, int32_t y, const kim_Image& image);
   virtual void copy(const kts_Int2DVec& position, const kim_Image& image);
@@ -62,11 +62,10 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
   virtual void copy(const kts_Int2DVec& position, const kim_Image& image,
                     const kts_IntRect& section);
 
-  // Becomes the image turned about a pixel, in radians; what leaves on one side enters on the
-  // other.
+  // Becomes `image` rotated about a pixel, in radians. The picture wraps around at its edges.
   virtual void rotate(const kim_Image& image, float angle, int32_t x, int32_t y);
   virtual void rotate(const kim_Image& image, float angle, const kts_Int2DVec& centre);
-  // Becomes the image seen through a map from its coordinates to the new ones.
+  // Becomes `image` warped by an affine map from its coordinates to those of the result.
   virtual kim_Image& sampleAffine(const kim_Image& image, const kts_Float2DAlt& alt, int32_t width,
                                   int32_t height);
   virtual void mirror();  // left to right
@@ -76,9 +75,9 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
   virtual const kim_Image* luminance() const { return nullptr; }
 };
 
-// The number of pixels, checked as setSize promises.
+// Returns width * height. Fatal for a negative side or more than 2 GB of pixels.
 int32_t kim_pixelCount(int32_t width, int32_t height, uint64_t pixelSize);
-// Makes room for pixels that follow in a stream, each of so many bytes in binary form; fatal when
-// the rest of the stream cannot hold them.
+// Sizes the image for pixels that are about to be read, of `pixelBytes` each in binary form. Fatal
+// when the rest of the stream is too short for them.
 void kim_setSizeToRead(kim_Image& image, int32_t width, int32_t height, ksm_InStream& in,
                        uint64_t pixelBytes);

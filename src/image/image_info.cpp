@@ -21,7 +21,7 @@ void kim_ImageInfo::clear() {
   boundingPolygon.clear();
 }
 
-// The rest of the line, so that an empty tag stays empty.
+// In text the tag is read as the rest of its line, so that an empty tag stays empty.
 static void tagField(kbs_FieldIo& io, kbs_String& tag) {
   io.label("image tag =        ");
   if (!io.isText())

@@ -12,14 +12,14 @@ class kim_ImageInfo : public kbs_ObjectImpl<kim_ImageInfo, kbs_Object> {
   int32_t sequenceNumber = -1;
   int32_t sequenceCounter = 0;
   int32_t imageNumber = 0;
-  kts_FloatRect boundingBox;  // of the face, as the polygon
+  kts_FloatRect boundingBox;  // of the face, as is the polygon
   kts_FloatPolygon boundingPolygon;
   kim_Camera cameraParam;
   kbs_String imageTag;  // without line ends
   kts_Float3DMat principalMatrix = kts_Float3DMat::diagonal(1);
-  kbs_Time acquisitionTime;  // now
+  kbs_Time acquisitionTime;  // by default the time of construction
   double confidence = 0;
-  bool backgroundSuppression = false;  // has been done
+  bool backgroundSuppression = false;  // whether it has been applied
   bool histogramEqualization = false;
 
   kim_ImageInfo& assign(const kim_ImageInfo& info) { return *this = info; }

@@ -1,4 +1,4 @@
-// Counted pointers to images, and the ways to make an image without knowing its class.
+// Reference-counted pointers to images, and the ways to make an image without knowing its class.
 #pragma once
 
 #include "image/image.h"
@@ -9,7 +9,7 @@ class kim_ImagePtr : public krt_TmplPtr<kim_Image> {
   kim_ImagePtr() = default;
   kim_ImagePtr(const krt_TmplPtr<kim_Image>& image) : krt_TmplPtr<kim_Image>(image) {}
 
-  // Each holds a new image afterwards. Fatal for a type or class that cannot be created.
+  // These make the pointer hold a new image. Fatal for a type or class that cannot be created.
   void createByType(int32_t type);
   void create(const kbs_ClassId& imageClass);
   void read(ksm_InStream& in);  // an image given inline, of any class

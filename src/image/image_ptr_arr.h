@@ -3,7 +3,7 @@
 #include "image/image_ptr.h"
 #include "kernel/basic/tmpl_arr.h"
 
-// Registered, but no object of its own: the levels of a pyramid.
+// The levels of a pyramid. The class has an id in the registry, but is not a kbs_Object.
 class kim_ImgPtrArr : public krt_TmplArr<kim_ImagePtr> {
  public:
   using krt_TmplArr::krt_TmplArr;

@@ -18,7 +18,7 @@ static constexpr kbs_EnumName typeNames[] = {
     {513, "StereoByteImage"},
     {518, "StereoRGBByteImage"},
     {520, "StereoUVByteImage"},
-    {521, "StereoSeqmLCByteImage"},  // the spelling that files know
+    {521, "StereoSeqmLCByteImage"},  // the misspelling is deliberate
     {769, "StereoPyramidalByteImage"},
     {1024, "ImageSequence"},
     {1025, "ByteImageSequence"},

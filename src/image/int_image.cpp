@@ -2,7 +2,7 @@
 
 #include "image/typed_image_class.h"
 
-// Sums and products wrap, so they are formed without a sign.
+// Sums and products wrap around, so they are computed in unsigned arithmetic.
 static int32_t wrappingSum(int32_t a, int32_t b) { return int32_t(uint32_t(a) + uint32_t(b)); }
 
 template <>
@@ -36,8 +36,8 @@ struct kim_ImageTraits<kim_IntImage> {
   };
 
   struct Scaling : kim_ScalingRules<Scaling, int32_t> {
-    // The mean of two columns is exact, that of two rows passes through a float. Other images halve
-    // both ways alike.
+    // Columns are averaged in integers, but rows in floats, which round large sums. The other image
+    // classes use one formula for both.
     static void halveColumns(const int32_t* in, int32_t* out, int32_t count) {
       for (int32_t i = 0; i < count; ++i) out[i] = wrappingSum(in[2 * i], in[2 * i + 1]) / 2;
     }

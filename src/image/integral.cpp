@@ -60,7 +60,8 @@ KRT_INLINE void addRow(const uint8_t* pixels, int32_t count, const uint32_t* abo
   }
 }
 
-// An image that shrinks keeps its memory, which leaves the spare entries behind it.
+// The image is first made too high and then shrunk. It keeps its memory, so the spare zeros stay
+// after its last row.
 void setSizeWithSpare(kim_IntImage& image, int32_t width, int32_t height) {
   image.setExactSize(false);
   image.setSize(width, height + (kim_INTEGRAL_SPARE + width - 1) / width);

@@ -10,8 +10,7 @@ void kim_integralRow(const uint8_t* pixels, int32_t count, const uint32_t* above
 void kim_squaredIntegralRow(const uint8_t* pixels, int32_t count, const uint32_t* above,
                             uint32_t* out);
 
-// A whole integral image is followed by so many zeros, so that a vector load may start at any
-// of its entries.
+// This many zeros follow an integral image, so that a vector load may start at any of its entries.
 inline constexpr int32_t kim_INTEGRAL_SPARE = 16;
 
 // Whole images of (width + 1) x (height + 1) entries, with zeros in the top row and the left
@@ -24,7 +23,7 @@ inline void kim_integralImages(const kim_ByteImage& image, kim_IntImage& sums,
   kim_integralImages(image.data(), image.width(), image.height(), image.width(), sums, squares);
 }
 
-// A row of an integer image as the unsigned words that sums and packed bits are.
+// A row of an integer image viewed as unsigned words, for sums and packed bits.
 inline uint32_t* kim_words(kim_IntImage& image, int32_t y = 0) {
   return reinterpret_cast<uint32_t*>(image.row(y));
 }

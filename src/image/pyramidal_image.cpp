@@ -26,7 +26,7 @@ void kim_PyramidalImage::setLevelCount(int32_t count) {
   if (count == levelCount()) return;
   levels_.setExactSize(false);
   levels_.setSize(count);
-  // Levels that come back may be older than the class of level 0.
+  // Levels left over from an earlier, larger count may have another pixel type than level 0.
   for (int32_t i = 1; i < count; ++i)
     if (levels_[i] && levels_[i]->type() != level0().type()) levels_[i] = nullptr;
 }
@@ -74,7 +74,7 @@ void kim_PyramidalImage::build() {
   if (isColour()) return halveColour();
   HalveRows* const halve = halvingOf(level0());
   prepareLevels();
-  // All levels of a band before the next one, while its rows are in the cache.
+  // A band goes through all levels before the next one starts, while its rows are in the cache.
   for (int32_t band = 0; band < bands; ++band)
     for (int32_t i = 1; i <= last; ++i) {
       const int32_t rows = 1 << (last - i);
@@ -112,7 +112,7 @@ static const kim_Image& flat(const kim_Image& image) {
 }
 
 kim_Image& kim_PyramidalImage::assign(const kim_Image& image) {
-  // One of the smaller levels would be resized before it is read.
+  // A source that is one of the smaller levels is copied, or it would be resized before it is read.
   for (int32_t i = 1; i < levelCount(); ++i)
     if (&image == levels_[i].get()) return assign(kbs_as<kim_Image>(*image.clone()));
   if (image.compoundType() == kim_PYRAMIDAL_IMAGE)

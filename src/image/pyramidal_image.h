@@ -20,8 +20,8 @@ class kim_PyramidalImage : public kbs_ObjectImpl<kim_PyramidalImage, kim_Image> 
   kim_Image& level0() const { return level(0); }
   kim_Image& level(int32_t i) const;
 
-  // Computes the other levels from level 0, in bands of 2^(levels - 1) rows. What lies behind the
-  // last whole band keeps its pixels; completeLevels renews them, too.
+  // Computes the other levels from level 0, in bands of 2^(levels - 1) rows. Rows below the last
+  // whole band are left as they are; completeLevels computes those.
   void build();
   void completeLevels();
 
@@ -50,14 +50,14 @@ class kim_PyramidalImage : public kbs_ObjectImpl<kim_PyramidalImage, kim_Image> 
   void drawScaled(kgr_Graphics& graphics, int32_t x, int32_t y, int32_t width,
                   int32_t height) const override;
 
-  // There is no stream form: both are fatal behind the version.
+  // A pyramid has no stream form: `write` and `read` are fatal after the version number.
   using kim_Image::copy;
   kbs_Object& copy(const kbs_Object& other) override { return kim_Image::copy(other); }
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
 
  private:
-  bool isColour() const;  // of luminance-chrominance images
+  bool isColour() const;  // whether the levels are luminance-chrominance images
   void halveColour();
   void prepareLevels();
 

@@ -8,7 +8,8 @@ kts_Int2DVec kim_sectionSize(const kts_IntRect& section) {
 }
 
 // Shrinking starts on the first column and steps by the ratio of the sizes; enlarging puts the
-// first and the last new column on the first and the last old one. Positions are sums of steps.
+// first and the last new column on the first and the last old one. The positions are accumulated in
+// float, step by step.
 kim_AxisTable::kim_AxisTable(int32_t from, int32_t to, int32_t channels)
     : size(channels * to),
       next(from > 1 ? channels : 0),
@@ -26,10 +27,10 @@ kim_AxisTable::kim_AxisTable(int32_t from, int32_t to, int32_t channels)
     const float nextPosition = position + 1;
     const int32_t nextPixel = int32_t(nextPosition);
     float nextWeight = nextPixel == pixel ? 0 : nextPosition - float(nextPixel);
-    if (pixel >= from - 1) {  // on the last pixel, or behind it by the error of the sum
+    if (pixel >= from - 1) {  // on the last pixel, or past it by accumulated rounding errors
       pixel = std::max(from - 2, 0);
       nextWeight = 1;
-    } else if (nextPixel > pixel + 1) {  // a hair below the next pixel, and the sum was rounded up
+    } else if (nextPixel > pixel + 1) {  // position + 1 was rounded up to an integer
       nextWeight = 1;
     }
     for (int32_t k = channels * i; k < channels * (i + 1); ++k) {

@@ -36,7 +36,7 @@ void kim_copyRow(const Source* row, int32_t rowWidth, int64_t x, int32_t count, 
   if (right < count) std::fill(out + right, out + count, convert(row[rowWidth - 1]));
 }
 
-// Writes a section of a source with pixels into another image at (x, y), cut to that image.
+// Writes a section of a non-empty source into another image at (x, y), clipped to that image.
 template <class Source, class Pixel, class Convert>
 void kim_copySection(const kim_PixelImage<Source>& source, const kts_IntRect& section,
                      kim_PixelImage<Pixel>& target, int32_t x, int32_t y, const Convert& convert) {
@@ -56,8 +56,8 @@ void kim_copySection(const kim_PixelImage<Source>& source, const kts_IntRect& se
 
 // ---- Scaling ------------------------------------------------------------------------------------
 
-// An array of whole cache lines: wide loops need no other loop for the last elements, and none of
-// their loads and stores lies across two lines, which would take half as long again.
+// An array that is aligned and padded to whole cache lines. Vector loops over it need no scalar
+// tail, and no load or store straddles two lines, which would take half as long again.
 template <class T>
 class kim_LineArr {
  public:
@@ -75,8 +75,9 @@ class kim_LineArr {
   krt_TmplArr<Line> lines_;
 };
 
-// Where each new column (or row) lies between two old ones: `first` and the one behind it, which
-// has the weight. Columns of several channels have an entry for each of their values.
+// The interpolation table of one axis. Each new column (or row) lies between the old one `first`
+// and the next, and `weight` is the share of that next one. With several channels there is an entry
+// for each channel of each column.
 struct kim_AxisTable {
   kim_AxisTable(int32_t from, int32_t to, int32_t channels = 1);
 
@@ -85,15 +86,16 @@ struct kim_AxisTable {
   kim_LineArr<int32_t> first;
   kim_LineArr<float> weight;
 
-  // For rows of 16 bytes or more: each group of entries reads only 16 bytes from its `start` on,
-  // since a step is shorter than 2. `shuffle` brings an entry's two bytes there into the halves of
-  // 32 bits.
+  // For the vector code, on rows of 16 bytes or more. A step is shorter than 2 pixels, so a group
+  // of entries reads only the 16 bytes from its `start` on. `shuffle` is the byte shuffle that
+  // moves an entry's two source bytes into the 16-bit halves of a lane.
   static constexpr int32_t groupSize(int32_t channels) { return channels == 3 ? 4 : 8; }
   kim_LineArr<int32_t> start;
   kim_LineArr<uint32_t> shuffle;
 };
 
-// How often a side is halved on the way to its new length, and what is left out at its end.
+// How often a side is halved on the way to its new length, and how many source pixels at its end
+// are dropped because a length was odd.
 struct kim_Halving {
   kim_Halving(int32_t from, int32_t to) : length(from) {
     while (2 * int64_t(to) <= length) {
@@ -107,11 +109,11 @@ struct kim_Halving {
   int32_t dropped = 0;
 };
 
-// The rules of a class are derived from this, for its own type and that of a pixel. They must offer
+// The base of an image class's scaling rules. `Rules` is the derived type, which must offer
 //   static Pixel half(Pixel a, Pixel b);
 //   static Pixel finish(float a, float b, float weightA, float weightB);
-// for the mean of two neighbours and for a pixel between two rows, and may replace any of the
-// functions for rows. Between two columns there are floats.
+// for the mean of two neighbours and for the interpolation between two rows. It may replace any of
+// the row functions below. The horizontal interpolation comes first and gives floats.
 template <class Rules, class PixelType>
 struct kim_ScalingRules {
   using Pixel = PixelType;
@@ -138,8 +140,8 @@ struct kim_ScalingRules {
 };
 
 // Halves while the section is at least twice as large as the result, columns before rows, then
-// interpolates. It works through the rows from top to bottom, so that all but the source and the
-// result stays in the cache.
+// interpolates. It works through the rows from top to bottom, so that the intermediate rows stay in
+// the cache.
 template <class Rules, class Source, class Convert>
 class kim_SectionScaler {
   using Pixel = typename Rules::Pixel;
@@ -184,7 +186,7 @@ class kim_SectionScaler {
     const kim_AxisTable rows(rows_.length, target.height());
     kim_LineArr<float> mixed[2] = {kim_LineArr<float>(columns.size),
                                    kim_LineArr<float>(columns.size)};
-    int32_t mixedRow[2] = {-1, -1};  // neighbours differ in their lowest bit
+    int32_t mixedRow[2] = {-1, -1};  // a cache of two source rows, indexed by y & 1
     const auto mixedAt = [&](int32_t y) {
       const int32_t slot = y & 1;
       if (mixedRow[slot] != y) {
@@ -201,8 +203,8 @@ class kim_SectionScaler {
     }
   }
 
-  // Row y after so many halvings of rows and all of the columns. The result lies in `out` or in the
-  // source itself.
+  // Row y after `pass` vertical halvings and all horizontal ones. The result lies in `out` or in
+  // the source itself.
   const Pixel* halvedRow(int32_t pass, int32_t y, Pixel* out) {
     if (pass == 0) return narrowRow(y, out);
     const Pixel* a = halvedRow(pass - 1, 2 * y, workRow(2 * pass - 2));
@@ -252,13 +254,13 @@ class kim_SectionScaler {
 };
 
 // The target becomes the section in another size; returns the part of the section that it shows.
-// The source must be another image with pixels, the section and the new size not empty.
+// The source must be another image. Neither it nor the section nor the new size may be empty.
 template <class Rules, class Source, class Convert>
 kts_IntRect kim_scaleSection(const kim_PixelImage<Source>& source, const kts_IntRect& section,
                              kim_PixelImage<typename Rules::Pixel>& target, int32_t width,
                              int32_t height, const Convert& convert) {
   const kts_Int2DVec size = kim_sectionSize(section);
-  // No section that could not be an image.
+  // Fatal for a section that is too large to be an image.
   kim_pixelCount(size.x, size.y, sizeof(typename Rules::Pixel));
   kim_SectionScaler<Rules, Source, Convert> scaler(source, section, width, height, convert);
   target.setSize(width, height);
@@ -268,7 +270,7 @@ kts_IntRect kim_scaleSection(const kim_PixelImage<Source>& source, const kts_Int
 
 // ---- Rotation -----------------------------------------------------------------------------------
 
-// Brings a position into the picture as if it were repeated in every direction.
+// Wraps a position around into [0, length).
 inline float kim_wrap(float position, float length) {
   if (position < 0) position = std::fmod(position, length) + length;
   if (position >= length) position = std::fmod(position, length);
@@ -276,16 +278,17 @@ inline float kim_wrap(float position, float length) {
   return inside ? position : 0;
 }
 
-// What the integer pixels make of the values below; the last steps are taken in double.
+// The rule `turned` (see kim_rotate) for integer pixels: computed in double, then truncated.
 inline int32_t kim_turnedInteger(float top, float bottom, float y) {
   return krt_toInt32(double(top) * (1.0 - double(y)) + double(bottom));
 }
 
-// The target becomes the source turned about (centreX, centreY); it must be another image. The
+// The target becomes the source rotated about (centreX, centreY); it must be another image. The
 // rules offer
 //   static constexpr bool centreInside;    a centre outside is moved into the picture first
 //   static Pixel turned(float top, float bottom, float y);
-// for the values between the columns of two rows, the lower one weighted with y already.
+// where `top` and `bottom` are the horizontal interpolations in two rows, and `bottom` is already
+// multiplied by the vertical fraction y.
 template <class Rules, class Pixel>
 void kim_rotate(const kim_PixelImage<Pixel>& source, float angle, int32_t centreX, int32_t centreY,
                 kim_PixelImage<Pixel>& target) {
@@ -326,7 +329,7 @@ void kim_rotate(const kim_PixelImage<Pixel>& source, float angle, int32_t centre
 
 // ---- Sampling -----------------------------------------------------------------------------------
 
-// Reads between the pixels of an image; outside it the border goes on. The rules offer
+// Samples an image bilinearly; outside it the border pixels are repeated. The rules offer
 //   static Work value(Pixel pixel);    something with + and * float
 //   static Pixel sampled(Work value);
 template <class Rules, class Pixel>
@@ -359,7 +362,8 @@ class kim_Sampler {
   static auto between(const Pixel* pixel, float f) {
     return Rules::value(pixel[0]) * (1 - f) + Rules::value(pixel[1]) * f;
   }
-  // Rounds down, but up from a hair below a pixel. Far positions count as just outside.
+  // The floor of the position, except that one within about 1e-5 below an integer rounds up.
+  // Positions outside the image are clamped to -1 or `last`.
   static int32_t index(float position, int32_t last) {
     if (!(position > -1)) return -1;
     if (position > float(last)) return last;
@@ -372,8 +376,8 @@ class kim_Sampler {
   int32_t lastY_;
 };
 
-// The target becomes the source seen through a map from its coordinates to the new ones. The source
-// must be another image.
+// The target becomes the source warped by an affine map from source to target coordinates. The
+// source must be another image.
 template <class Rules, class Pixel>
 void kim_sampleAffine(const kim_PixelImage<Pixel>& source, const kts_Float2DAlt& alt, int32_t width,
                       int32_t height, kim_PixelImage<Pixel>& target) {

@@ -25,10 +25,10 @@ class kim_RGBByteImage : public kim_TypedImage<kim_RGBByteImage, kbs_RGB> {
   void draw(kgr_Graphics& graphics, int32_t x, int32_t y) const override;
   void drawScaled(kgr_Graphics& graphics, int32_t x, int32_t y, int32_t width,
                   int32_t height) const override;
-  void toBitmap(kgr_Bitmap& bitmap) const override;  // no bit mask
+  void toBitmap(kgr_Bitmap& bitmap) const override;  // fatal for a bit mask
   void fromBitmap(const kgr_Bitmap& bitmap);         // of any pixel type
 
-  // The picture modes of a stream carry a picture file, all others the object.
+  // In a picture mode, such as TIFF, the stream holds a picture file instead of the object.
   ksm_OutStream& write(ksm_OutStream& out) const override;
   ksm_InStream& read(ksm_InStream& in) override;
 };

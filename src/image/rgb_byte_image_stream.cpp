@@ -16,7 +16,7 @@ void kim_RGBByteImage::toBitmap(kgr_Bitmap& bitmap) const {
   for (int32_t y = 0; y < filledRows(); ++y) {
     const kbs_RGB* in = row(y);
     uint8_t* out = bitmap.row(y);
-    if (type == kgr_BYTE_GRAY) {  // with the weights of the images, not those of the bitmaps
+    if (type == kgr_BYTE_GRAY) {  // with the weights of yuv.h, not the bitmap's own
       for (int32_t x = 0; x < width(); ++x) out[x] = kim_grey(in[x]);
     } else if (type == kgr_LONG_RGB || type == kgr_LONG_ARGB) {
       for (int32_t x = 0; x < width(); ++x) {

@@ -12,7 +12,8 @@ namespace {
 using Block = kim_RowResampler::Block;
 constexpr int32_t blockSize = 16;
 
-// A fraction from one half on reads as negative in its lane, which takes the difference off once.
+// A fraction of one half or more is negative as an int16, so the product is off by -difference. The
+// last term corrects that.
 template <class Shorts>
 KRT_INLINE Shorts interpolate(Shorts from, Shorts to, Shorts fraction) {
   const Shorts difference = to - from;

@@ -17,7 +17,7 @@ class kim_RowResampler {
   struct Block {
     uint8_t pairs[32];  // where each sample's left and right pixel lie in these bytes
     uint16_t fractions[16];
-    int32_t sources[2];  // the first of these bytes
+    int32_t sources[2];  // for each half, the column of the first of its 16 bytes
     int32_t firstSample;
   };
 

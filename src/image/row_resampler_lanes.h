@@ -1,4 +1,4 @@
-// What the row resampler needs beyond vector types.
+// The operations of the row resampler that need intrinsics.
 #pragma once
 
 #include "kernel/runtime/wide.h"

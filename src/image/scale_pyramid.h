@@ -17,7 +17,7 @@ class kim_ScalePyramid {
  public:
   // Starts over and returns the picture of octave 0, for the caller to fill.
   kim_ByteImage& start();
-  // Starts over with a copy of the picture or of its region. A region without area means all.
+  // Starts over with a copy of the picture or of its region. An empty region means all of it.
   void start(const kim_Image& picture);
   void start(const kim_Image& picture, const kts_IntRect& region);
 
@@ -34,7 +34,7 @@ class kim_ScalePyramid {
   // The distance of two samples in 65536ths of a pixel of the octave image.
   uint32_t step() const { return step_; }
   // The size of the scaled picture: the largest n with n * step < 65536 * the side of the octave
-  // image. 0 x 0 once that has no pixel.
+  // image. It is 0 x 0 once the octave image is empty.
   int32_t width() const { return width_; }
   int32_t height() const { return height_; }
 
@@ -48,7 +48,7 @@ class kim_ScalePyramid {
   int32_t spare() const { return current_ == 1 ? 2 : 1; }
   void halve();
 
-  kim_ByteImage images_[3];  // octave 0, and two that take turns for the others
+  kim_ByteImage images_[3];  // octave 0, and two buffers that the other octaves use in turn
   int32_t current_ = 0;
   int32_t octave_ = 0;
   uint32_t step_ = 0;

@@ -28,7 +28,7 @@ kim_ChromaRows kim_SegmLCByteImage::chromaRows() const {
   return {*uv_, width(), size() > 0 ? sizeRatio() : 0, uvOffsetX_, uvOffsetY_};
 }
 
-// The pairs that so many pixels need.
+// The number of (u, v) pairs along a side of `pixels` pixels, rounded up.
 static int32_t pairsFor(int32_t pixels, int32_t offset, int32_t ratio) {
   const int64_t end = int64_t(pixels) + offset;
   return int32_t((end >> ratio) + ((end >> ratio) << ratio < end));
@@ -101,7 +101,7 @@ void kim_SegmLCByteImage::resampleChrominance(int32_t ratio, kim_ResamplingKind 
   log2SizeRatio_ = ratio;
 }
 
-// Between the first and the last step blocks are good enough.
+// Only the first and the last step use the given kind; block resampling is good enough in between.
 static kim_ResamplingKind kindOfStep(int32_t step, int32_t steps, kim_ResamplingKind kind) {
   return step == 0 || step == steps - 1 ? kind : kim_BLOCK_RESAMPLING;
 }
@@ -116,7 +116,7 @@ void kim_SegmLCByteImage::reduceChrominance(int32_t halvings, kim_ResamplingKind
   uv_->assign(*reduced);
 }
 
-// For a picture of the given size.
+// `width` and `height` are those of the grey plane.
 void kim_SegmLCByteImage::enlargeChrominance(int32_t width, int32_t height, int32_t ratio,
                                              int32_t doublings, kim_ResamplingKind kind) {
   krt_require(kind == kim_BLOCK_RESAMPLING || kind == kim_LINEAR_RESAMPLING);
@@ -151,7 +151,7 @@ void kim_SegmLCByteImage::halve(const kim_SegmLCByteImage& source, kim_Resamplin
     kim_halveChrominance(*source.uv_, *uv_, kind);
     return setGeometry(ratio, 0, 0);
   }
-  // The new grid of pairs begins in the corner, so the pairs go by way of full resolution.
+  // The result has no chroma offsets, so the chroma is first expanded to full resolution.
   kim_UVByteImage pairs(source.width(), source.height());
   kim_ChromaRows rows = source.chromaRows();
   for (int32_t y = 0; y < pairs.height(); ++y)

@@ -1,7 +1,8 @@
 // The colour picture that detectors and classifiers read: a grey image, and beside it the colours
 // in a plane that may be smaller.
 //
-// With a ratio of n, pixel (x, y) has the pair at ((x + uvOffsetX) >> n, (y + uvOffsetY) >> n).
+// The "ratio" is the log2 of the chroma subsampling. With a ratio of n, pixel (x, y) has the (u, v)
+// pair at ((x + uvOffsetX) >> n, (y + uvOffsetY) >> n).
 #pragma once
 
 #include "image/byte_image.h"
@@ -53,9 +54,10 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
   void setExactSize(bool exact) override;
   void clear() override;  // takes new images of its own
 
-  // The section is cut to the source. Fatal when it lies beside a source of full resolution.
+  // The section is clipped to the source. One that lies wholly outside is fatal, unless the source
+  // has subsampled chroma.
   void assignSection(const kim_Image& image, const kts_IntRect& section) override;
-  // Cuts the section likewise.
+  // Clips the section likewise.
   using kim_Image::scale;
   kts_IntRect scale(const kim_Image& image, const kts_IntRect& section, int32_t width,
                     int32_t height) override;
@@ -68,7 +70,7 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
   void drawScaled(kgr_Graphics& graphics, int32_t x, int32_t y, int32_t width,
                   int32_t height) const override;
 
-  // The picture modes of a stream carry a picture file, all others the object.
+  // In a picture mode other than PGM and PPM, the stream holds a picture file, not the object.
   using kim_Image::copy;
   kbs_Object& copy(const kbs_Object& other) override { return kim_Image::copy(other); }
   ksm_OutStream& write(ksm_OutStream& out) const override;
@@ -81,16 +83,16 @@ class kim_SegmLCByteImage : public kbs_ObjectImpl<kim_SegmLCByteImage, kim_Image
   void enlargeChrominance(int32_t width, int32_t height, int32_t ratio, int32_t doublings,
                           kim_ResamplingKind kind);
   void copyFullResolution(const kim_Image& image, const kts_IntRect& section);
-  bool shares(const kim_Image& image) const;  // a plane with it
+  bool shares(const kim_Image& image) const;  // whether the two have a plane in common
   bool hasPairForEachPixel() const;
-  int32_t sizeRatio() const;  // that follows from the sizes
+  int32_t sizeRatio() const;  // the ratio that the sizes of the planes imply
   void setGeometry(int32_t ratio, int32_t offsetX, int32_t offsetY) {
     log2SizeRatio_ = ratio;
     uvOffsetX_ = offsetX;
     uvOffsetY_ = offsetY;
   }
 
-  kim_ByteImagePtr y_;  // neither is ever missing
+  kim_ByteImagePtr y_;  // neither plane is ever null
   kim_UVByteImagePtr uv_;
   int32_t log2SizeRatio_ = 0;
   int32_t uvOffsetX_ = 0;

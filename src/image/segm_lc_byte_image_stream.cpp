@@ -4,8 +4,8 @@
 #include "image/segm_lc_byte_image.h"
 #include "kernel/basic/field_io.h"
 
-// PGM and PPM streams carry the object, other than those of the RGB image. The planes in it would
-// take themselves for pictures there.
+// Unlike the RGB image, this class stores the object, not a picture file, in PGM and PPM streams.
+// Its planes then use binary mode, or the grey plane would treat the stream as a picture file.
 static bool carriesPicture(int32_t mode) { return mode >= ksm_TIFF && mode < ksm_PGM; }
 static int32_t modeOfPlanes(int32_t mode) { return mode >= ksm_PGM ? ksm_BINARY : mode; }
 

@@ -53,7 +53,7 @@ kim_Image& kim_ShortImage::assign(const kim_Image& image) {
   return kim_TypedImage::assign(image);
 }
 
-// Complex pixels are cut to an integer, those with a phase are rounded.
+// Values from complex pixels are truncated, those from absolute-phase pixels are rounded.
 static int32_t toInt(const kbs_Complex&, float value, float centre, float factor) {
   return krt_toInt32((value - centre) * factor);
 }

@@ -1,5 +1,5 @@
-// A round window for square patches. The Fourier transform takes a patch for periodic; faded into
-// its mean outside the circle, its edges leave no trace in the spectrum.
+// A round window for square patches. The Fourier transform treats a patch as periodic. Fading the
+// patch into its mean outside a circle keeps its edges from leaking into the spectrum.
 #pragma once
 
 #include "image/float_image.h"

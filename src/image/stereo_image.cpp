@@ -10,7 +10,7 @@ kim_StereoImage::kim_StereoImage(int32_t type)
           type > kim_STEREO_IMAGE && type < 2 * kim_STEREO_IMAGE ? type - kim_STEREO_IMAGE : type) {
 }
 
-// Streams also hold pairs of images that cannot be made by their type code alone.
+// Copies clone their images, since a stream may have brought a class that createByType cannot make.
 static kim_ImagePtr cloned(const kim_ImagePtr& image) {
   if (!image) return nullptr;
   const krt_TmplPtr<kbs_Object> clone = image->clone();
@@ -24,7 +24,7 @@ kim_StereoImage::kim_StereoImage(const kim_StereoImage& other)
 
 kim_Image& kim_StereoImage::made(kim_ImagePtr& image) const {
   if (!image) {
-    krt_require(componentType_ != kim_STEREO_IMAGE);  // a pair of pairs of pairs without end
+    krt_require(componentType_ != kim_STEREO_IMAGE);  // pairs would nest without end
     image.createByType(componentType_);
   }
   return *image;

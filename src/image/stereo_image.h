@@ -6,7 +6,7 @@
 
 class kim_StereoImage : public kbs_ObjectImpl<kim_StereoImage, kim_Image> {
  public:
-  // The type of the two images, or that of the pair: kim_STEREO_IMAGE more.
+  // `type` is the type code of the two images, with or without kim_STEREO_IMAGE added.
   explicit kim_StereoImage(int32_t type = kim_BYTE_IMAGE);
   kim_StereoImage(const kim_StereoImage& other);
   kim_StereoImage& operator=(const kim_StereoImage& other) {
@@ -18,7 +18,7 @@ class kim_StereoImage : public kbs_ObjectImpl<kim_StereoImage, kim_Image> {
   kim_Image& right() const { return made(right_); }
   int32_t componentType() const { return componentType_; }
 
-  kim_Image& assign(const kim_Image& image) override;  // converts to the own component type
+  kim_Image& assign(const kim_Image& image) override;  // keeps this pair's component type
   bool equal(const kim_Image& image) const override;   // fatal for another pair
   // With another pair, or with one image for both.
   kim_Image& add(const kim_Image& image) override;

@@ -4,8 +4,8 @@
 //
 //   const kim_PixelImage<int32_t>& sums = kim_pixels<int32_t>(image);
 //
-// kim_TypedImage<Self, Pixel> adds the operations of a registered image class. What is the class's
-// own, such as conversions and roundings, stands in its traits, in its source file
+// kim_TypedImage<Self, Pixel> adds the operations of a registered image class. What differs between
+// the classes, such as conversion and rounding, is in the traits in each class's source file
 // (typed_image_class.h).
 #pragma once
 
@@ -54,7 +54,7 @@ class kim_PixelImage : public kim_Image {
   int32_t type() const final { return kim_pixelType<Pixel>; }
   void setSize(int32_t width, int32_t height) final {
     const int32_t count = kim_pixelCount(width, height, sizeof(Pixel));
-    width_ = height_ = 0;  // as long as there may be no pixels
+    width_ = height_ = 0;  // keeps the image consistent if the allocation fails
     pixels_.setSize(count);
     width_ = width;
     height_ = height;
@@ -74,7 +74,8 @@ class kim_PixelImage : public kim_Image {
 
   Pixel* data() { return pixels_.data(); }
   const Pixel* data() const { return pixels_.data(); }
-  // A file may promise two billion rows of no width; loops over the pixels leave them out.
+  // The height, or 0 for an image of width 0. Loops over rows use it, since a file may claim two
+  // billion empty rows.
   int32_t filledRows() const { return this->width() > 0 ? this->height() : 0; }
   Pixel* row(int32_t y) { return data() + int64_t(y) * width_; }
   const Pixel* row(int32_t y) const { return data() + int64_t(y) * width_; }

@@ -34,7 +34,8 @@ inline constexpr uint64_t kim_streamBytes = sizeof(Pixel);
 template <>
 inline constexpr uint64_t kim_streamBytes<kbs_AbsPhase> = 6;
 
-// The types of pixels that an operation takes. `visit` hands the image on as the one it is.
+// The types of pixels that an operation takes. `visit` calls `use` with the image cast to its pixel
+// type, and is fatal for a type that is not listed.
 template <class... Pixels>
 struct kim_From {
   template <class Use>

@@ -104,7 +104,7 @@ static float runEpochs(const kbs_FloatArr& weights, const kbs_Object& param,
       sampleParam.learnFactor = learnFactor * weights[i];
       total += weights[i] * trainSample(i, sampleParam);
     }
-    if (!(total < previous)) return total;  // also when it isn't a number
+    if (!(total < previous)) return total;  // NaN stops the training too
     previous = total;
   }
 }

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "kernel/basic/field_io.h"
+#include "kernel/basic/own_state.h"
 #include "stagedfeature/feature/channel_arr.h"
 #include "stagedfeature/staged_detector.h"
 
@@ -46,11 +47,11 @@ class qsf_ChannelArrDetector : public Base {
 
   // The pre channels leave out windows that touch one of these; fatal unless it is a kts_IntRect.
   bool addObject(const kbs_Object& rect) override {
-    exclusions_.value.append(kbs_as<kts_IntRect>(rect));
+    exclusions_->append(kbs_as<kts_IntRect>(rect));
     return true;
   }
   bool clearObjects() override {
-    exclusions_.value.setSize(0);
+    exclusions_->setSize(0);
     return true;
   }
 
@@ -74,7 +75,7 @@ class qsf_ChannelArrDetector : public Base {
             .minHits = std::max(1 - sensitivity, 1)};
   }
 
-  std::span<const kts_IntRect> excludedRects() const { return exclusions_.value; }
+  std::span<const kts_IntRect> excludedRects() const { return *exclusions_; }
 
   void rangeFields(kbs_FieldIo& io) {
     io("min distance =                ", minDistance);
@@ -105,5 +106,5 @@ class qsf_ChannelArrDetector : public Base {
       krt_require(channels.patchWidth() == width && channels.patchHeight() == height);
   }
 
-  typename Base::template Own<krt_TmplArr<kts_IntRect>> exclusions_;
+  kbs_OwnState<krt_TmplArr<kts_IntRect>> exclusions_;
 };

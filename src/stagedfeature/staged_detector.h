@@ -21,16 +21,6 @@ class qsf_StagedDetector : public qde_Detector {
  protected:
   static constexpr float smallestScale = 0.2f;
 
-  // A setting that stays with its object: it is neither copied nor assigned.
-  template <class T>
-  struct Own {
-    T value = T();
-
-    Own() = default;
-    Own(const Own&) {}
-    Own& operator=(const Own&) { return *this; }
-  };
-
   // Makes the detector derive its channels and limits anew before the next picture.
   virtual void unprepare() = 0;
 

@@ -39,7 +39,7 @@ constexpr float gaussTable[80] = {
 
 // exp(-t / 8) between two entries of the table.
 float gaussCurve(float t) {
-  if (!(t < 80)) return 0;  // also when t isn't a number
+  if (!(t < 80)) return 0;  // NaN gives 0 too
   const int32_t i = krt_roundToInt32(t - 0.49999f);
   if (i >= 79) return 0;
   const double f = t - float(i);

@@ -5,17 +5,17 @@
 float qbf_AdvancedLocalScanDetector::locate(const kim_ByteImage& image, const kgp_SpatialGraph& in,
                                             kgp_SpatialGraph& out) {
   if (nodes.size() > 0) prepareLevels();
-  if (!search_.place(in, refGraph.as<kgp_SpatialGraph>(), nodes, reach(scaleExp))) {
+  if (!search_->place(in, refGraph.as<kgp_SpatialGraph>(), nodes, reach(scaleExp))) {
     out = in;
     return 0;
   }
   if (nodes.size() > 0) findNodes(image);
 
-  kgp_SpatialGraph& graph = search_.followFoundNodes();
+  kgp_SpatialGraph& graph = search_->followFoundNodes();
   if (keepInputNodes) qde_appendMissingNodes(in, graph);
   if (pcaMap) correctShape(graph, graph);
   out = graph;
-  return qde_foundNodesConfidence(search_.scores);
+  return qde_foundNodesConfidence(search_->scores);
 }
 
 void qbf_AdvancedLocalScanDetector::prepareLevels() {
@@ -41,20 +41,20 @@ void qbf_AdvancedLocalScanDetector::findNodes(const kim_ByteImage& image) {
   scanner.patchWidth = patchWidth;
   scanner.patchHeight = patchHeight;
   scanner.scaleExp = scaleExp;
-  scanner.setImage(search_.cutOut(image, warpScaleThreshold, interpolatedWarping),
+  scanner.setImage(search_->cutOut(image, warpScaleThreshold, interpolatedWarping),
                    *work_->levels[0].bitParam);
 
-  search_.found = search_.expected;  // for the nodes that no window wins
+  search_->found = search_->expected;  // for the nodes that no window wins
   if (sequentialFilter)
     scanNodesSequential();
   else
     scanNodes();
 
-  search_.markOutliers(outlierDistance);
+  search_->markOutliers(outlierDistance);
   if (resetUndetectedPositions)
-    search_.resetUndetected();
+    search_->resetUndetected();
   else
-    search_.keepBestHalf();
+    search_->keepBestHalf();
 }
 
 // False when the rectangle is too narrow for any position.
@@ -72,9 +72,9 @@ void qbf_AdvancedLocalScanDetector::scanNodes() {
         if (!enterSearchRect(node)) continue;
         const qbf_BestWindow best =
             scanner.cursor().bestWindow(*level.features[size_t(node)], scanner.patchSize());
-        if (!(best.activity > search_.scores[node])) continue;
-        search_.scores[node] = best.activity;
-        search_.found[node] = scanner.centreOf(scanner.indexAt(best.position));
+        if (!(best.activity > search_->scores[node])) continue;
+        search_->scores[node] = best.activity;
+        search_->found[node] = scanner.centreOf(scanner.indexAt(best.position));
       }
     }
   } while (scanner.nextPhase());
@@ -108,6 +108,6 @@ void qbf_AdvancedLocalScanDetector::filterCandidates(int32_t level, int32_t node
     }
   }
   info.selectCandidates(level, scanner);
-  search_.scores[node] = info.activity();
-  search_.found[node] = info.position();
+  search_->scores[node] = info.activity();
+  search_->found[node] = info.position();
 }

@@ -20,14 +20,14 @@ void qbf_LocalScanDetector::fields(kbs_FieldIo& io) {
 float qbf_LocalScanDetector::locate(const kim_ByteImage& image, const kgp_SpatialGraph& in,
                                     kgp_SpatialGraph& out) {
   constexpr float samplingDistance = 2.0f;
-  if (!search_.place(in, refGraph.as<kgp_SpatialGraph>(), nodes, reach(0))) {
+  if (!search_->place(in, refGraph.as<kgp_SpatialGraph>(), nodes, reach(0))) {
     out = in;
     return 0;
   }
-  if (nodes.size() > 0) scanNodes(search_.cutOut(image, samplingDistance, true));
-  const float confidence = qde_foundNodesConfidence(search_.scores, search_.keepBestHalf());
+  if (nodes.size() > 0) scanNodes(search_->cutOut(image, samplingDistance, true));
+  const float confidence = qde_foundNodesConfidence(search_->scores, search_->keepBestHalf());
 
-  kgp_SpatialGraph& graph = search_.followFoundNodes();
+  kgp_SpatialGraph& graph = search_->followFoundNodes();
   if (pcaMap) correctShape(graph, graph);
   out = graph;
   return confidence;
@@ -44,12 +44,12 @@ void qbf_LocalScanDetector::scanNodes(const kim_ByteImage& workImage) {
 
   for (int32_t node = 0; node < nodes.size(); ++node) {
     const auto& feature = features.elementAs<qbf_Feature>(features.idAt(node));
-    search_.found[node] = search_.expected[node];
+    search_->found[node] = search_->expected[node];
     scanner.setRegion(searchRect(node, 0));
     if (scanner.region().width() == 0) continue;
     const qbf_BestWindow best = scanner.cursor().bestWindow(feature, scanner.patchSize());
-    search_.scores[node] = best.activity;
-    search_.found[node] = {float(best.position.x) + float(patchWidth) * 0.5f,
-                           float(best.position.y) + float(patchHeight) * 0.5f};
+    search_->scores[node] = best.activity;
+    search_->found[node] = {float(best.position.x) + float(patchWidth) * 0.5f,
+                            float(best.position.y) + float(patchHeight) * 0.5f};
   }
 }

@@ -51,8 +51,8 @@ kts_Float2DVec qbf_ScanNodeDetector::reach(int32_t scaleExp) const {
 }
 
 kts_IntRect qbf_ScanNodeDetector::searchRect(int32_t node, int32_t scaleExp) const {
-  const kts_Float2DVec min = search_.expected[node] - reach(scaleExp);
-  const kts_Float2DVec max = search_.expected[node] + reach(scaleExp);
+  const kts_Float2DVec min = search_->expected[node] - reach(scaleExp);
+  const kts_Float2DVec max = search_->expected[node] + reach(scaleExp);
   return {krt_roundToInt32(min.x), krt_roundToInt32(min.y), krt_roundToInt32(max.x),
           krt_roundToInt32(max.y)};
 }

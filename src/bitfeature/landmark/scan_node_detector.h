@@ -5,6 +5,7 @@
 #include "bitfeature/landmark/local_detector.h"
 #include "detector/node_search.h"
 #include "kernel/basic/object_ref.h"
+#include "kernel/basic/own_state.h"
 #include "kernel/basic/string_list.h"
 
 class qbf_ScanNodeDetector : public qbf_LocalDetector {
@@ -22,7 +23,7 @@ class qbf_ScanNodeDetector : public qbf_LocalDetector {
   kbs_StringList nodeTags;  // one for each scan node, as are the names
   kbs_StringList nodeNames;
 
-  kbs_FloatArr nodeActivities() const final { return search_.scores; }  // -1: not found
+  kbs_FloatArr nodeActivities() const final { return search_->scores; }  // -1: not found
 
  protected:
   // Pieces of the stream forms. Text has a line for each node after the shape model; binary has the
@@ -38,10 +39,5 @@ class qbf_ScanNodeDetector : public qbf_LocalDetector {
   void correctShape(const kgp_SpatialGraph& in, kgp_SpatialGraph& out) const;  // needs a pca map
 
   // Not part of the model: a copy starts without it, and assignment keeps the last activities.
-  struct Search : qde_NodeSearch {
-    Search() = default;
-    Search(const Search&) : qde_NodeSearch() {}
-    Search& operator=(const Search&) { return *this; }
-  };
-  Search search_;
+  kbs_OwnState<qde_NodeSearch> search_;
 };

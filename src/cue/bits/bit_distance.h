@@ -13,8 +13,8 @@ inline int32_t qfh_wordsForBits(int32_t bits) { return (bits >> 5) + ((bits & 31
 uint32_t qfh_hammingDistance(const uint32_t* a, const uint32_t* b, int32_t words);
 uint32_t qfh_hammingDistance1024(const uint32_t* a, const uint32_t* b);  // of 32 words
 
-// The fraction of equal bits; NaN for no bits. Whole words are compared, so what differs in the
-// rest of the last word counts against it too.
+// The fraction of equal bits; NaN for no bits. Whole words are compared, so differences in the
+// unused bits of the last word lower it too.
 float qfh_bitSimilarity(const uint32_t* a, const uint32_t* b, int32_t bits);
 
 // ---- For the bodies of krt_wide -----------------------------------------------------------------

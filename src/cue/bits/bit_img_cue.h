@@ -22,7 +22,8 @@ class qfh_BitImgCue : public kbs_ObjectImpl<qfh_BitImgCue, kvc_Cue> {
 
   qfh_BitRows rows() const;
 
-  // Blocks by their upper left pixel, packed as block_search.h says. One outside is fatal.
+  // (x, y) is the block's upper left pixel, and block_search.h gives its packing. A block that
+  // leaves the image is fatal.
   void extractBlock32(int32_t x, int32_t y, uint32_t out[32]) const;
   void extractBlock16(int32_t x, int32_t y, uint32_t out[8]) const;
   uint32_t blockDistance32(int32_t x, int32_t y, const uint32_t block[32]) const;

@@ -51,7 +51,7 @@ float weightedSimilarity(Layout layout, const Weight* weights, const uint32_t* a
       }
       return sum;
     };
-    // For short vectors a loop over their words would cost more than the counting.
+    // Constant lengths unroll the loop over the words, which would dominate for short vectors.
     const int32_t words = qfh_wordsForBits(layout.bits);
     return words == 2 ? sumWith(2) : words == 4 ? sumWith(4) : sumWith(words);
   });

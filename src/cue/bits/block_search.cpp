@@ -80,7 +80,7 @@ struct StripMatch {
   int32_t offset;
 };
 
-// The topmost of the best among the first `places` candidates of a strip.
+// The best of the first `places` candidates of a strip; on a tie, the topmost.
 template <class L, int32_t side>
 KRT_INLINE StripMatch bestInStrip(const uint32_t* block, const uint32_t* strip, int32_t places) {
   using Ints = typename L::Ints;

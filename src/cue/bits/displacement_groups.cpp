@@ -25,7 +25,7 @@ int32_t qfh_DisplacementGroups::leaderOf(int32_t block) const {
   return block;
 }
 
-// The smaller group follows the larger one, which keeps the way to the leader short.
+// Union by size, which keeps the paths to the leaders short.
 void qfh_DisplacementGroups::join(int32_t a, int32_t b) {
   int32_t larger = leaderOf(a);
   int32_t smaller = leaderOf(b);

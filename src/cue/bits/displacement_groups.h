@@ -18,6 +18,6 @@ class qfh_DisplacementGroups {
   int32_t leaderOf(int32_t block) const;
   void join(int32_t a, int32_t b);
 
-  // For each block another one of its group; for the group's leader, minus the size of the group.
+  // A union-find forest: each block's parent, or for a group's leader minus the size of the group.
   kbs_IntArr links_;
 };

@@ -6,8 +6,8 @@
 
 namespace {
 
-// The clusters that a template may not join, because one of its rivals is in them. Only templates
-// with others from their picture have a row.
+// The clusters that a template may not join, because one of its rivals (picture_groups.h) is in
+// them. Only templates with others from their picture have a row.
 class BarredClusters {
  public:
   BarredClusters(const qfr_PictureGroups& pictures, const kbs_IntArr& labels)
@@ -65,8 +65,8 @@ class Growth {
   }
 
  private:
-  // Templates with a label stand first. Among equal scores the first in line wins, so the way in
-  // which the others get their places matters.
+  // Moves the labelled templates to the front. On equal scores the earlier template wins, so the
+  // order in which this leaves the others affects the result.
   void lineUp() {
     for (int32_t i = 0; i < size_; ++i) order_[i] = i;
     for (int32_t i = 0; i < size_; ++i)

@@ -1,5 +1,5 @@
-// Lets clusters grow: again and again the template that is most alike to one with a label takes
-// over that label.
+// Grows clusters greedily: the unlabelled template that is most similar to a labelled one takes
+// over its label, until no such score exceeds the threshold.
 #pragma once
 
 #include "cue/cluster/picture_groups.h"

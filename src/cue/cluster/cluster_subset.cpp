@@ -7,7 +7,7 @@
 #include "kernel/basic/int_arr.h"
 #include "kernel/basic/object_arr.h"
 
-// The one whose score is closest to the mean; the first of the range when none is close at all.
+// The index from `from` on whose score is closest to the mean; `from` if no distance is finite.
 static int32_t mostTypical(const kbs_FloatArr& scores, int32_t from) {
   const float mean = scores.sum() / float(scores.size() - from);
   int32_t best = from;

@@ -1,5 +1,6 @@
-// Picks the members that represent a cluster best: first the one most alike to all others, then
-// each time the one that is as alike to those chosen before as the rest is on average.
+// Picks the members that represent a cluster best. The first is the one most similar to all others.
+// Each further one is the candidate whose best score with those already chosen is closest to the
+// mean of these scores.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The first largest of a row of numbers. Clustering asks for it after each template it places.
+// The index of the first maximum of an array. Clustering needs it after each template it places.
 #pragma once
 
 #include <algorithm>

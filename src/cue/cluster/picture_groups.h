@@ -15,8 +15,9 @@ class qfr_PictureGroups {
   }
   bool hasOthers(int32_t i) const { return group(i).size() > 1; }
 
-  // Visits the templates that must not share a cluster with i, in the order of their positions:
-  // those of its picture, except its copies. Only copies are neighbours within a picture.
+  // Visits the "rivals" of i, which must not share a cluster with it, in ascending order: the other
+  // templates of its picture, except near-identical copies. Within a picture only such copies are
+  // neighbours in the graph.
   template <class Visit>
   void forEachRival(int32_t i, const qfr_SimilarityGraph& graph, const Visit& visit) const {
     const std::span<const int32_t> members = group(i);
@@ -36,7 +37,7 @@ class qfr_PictureGroups {
   }
 
   krt_TmplArr<uint32_t> stamps_;
-  krt_TmplArr<int32_t> order_;   // the members of each group behind each other
-  krt_TmplArr<int32_t> starts_;  // of each template's group in it
+  krt_TmplArr<int32_t> order_;   // the templates that have a stamp, group after group
+  krt_TmplArr<int32_t> starts_;  // where each template's group starts in order_
   krt_TmplArr<int32_t> ends_;
 };

@@ -11,7 +11,7 @@ class qfr_SimilarityGraph {
     float score;
   };
 
-  // The neighbours before a template and those behind it lie in two places.
+  // Iterates over a template's earlier and later neighbours, which are stored in separate arrays.
   class List {
    public:
     class Iterator {
@@ -49,8 +49,8 @@ class qfr_SimilarityGraph {
     const Neighbour* laterEnd_;
   };
 
-  // `later(i, out)` writes the neighbours behind template i and returns their end. It is called
-  // once for each i, in order.
+  // `later(i, out)` writes the neighbours with positions above i and returns their end. It is
+  // called once for each i, in order.
   template <class Later>
   qfr_SimilarityGraph(int32_t size, const Later& later) : later_(size) {
     constexpr int32_t blockSize = 1 << 20;
@@ -88,6 +88,6 @@ class qfr_SimilarityGraph {
   // The later neighbours lie in large blocks: one growing array would be copied again and again.
   krt_TmplArr<krt_TmplArr<Neighbour>> blocks_;
   krt_TmplArr<Row> later_;
-  krt_TmplArr<Neighbour> earlier_;  // those of each template behind each other
-  krt_TmplArr<int32_t> starts_;     // of each template's in it
+  krt_TmplArr<Neighbour> earlier_;  // the earlier neighbours, template after template
+  krt_TmplArr<int32_t> starts_;     // where each template's neighbours start in earlier_
 };

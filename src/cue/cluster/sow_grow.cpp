@@ -67,8 +67,8 @@ class Run {
 
   using Neighbour = qfr_SimilarityGraph::Neighbour;
 
-  // Scores every template with those behind it. Two that have labels are never neighbours, but an
-  // application that scores the pairs itself is asked for them, too.
+  // Scores a template against all later ones. Two labelled templates are never neighbours, but if
+  // the application supplies the score function, it is still called for such pairs.
   struct PairScores {
     const Run& run;
     const kvc_CueList& cues;
@@ -118,8 +118,8 @@ class Run {
   const qfr_SimilarityGraph graph_;
 };
 
-// Neighbours of a seed cannot become seeds themselves, and those around them lose the weight that
-// they had from them.
+// Picks seeds by descending weight. The neighbours of a seed cannot become seeds themselves, and no
+// longer contribute to the weights of their own neighbours.
 void Run::sow() {
   krt_TmplArr<float> weights(size_);
   for (int32_t i = 0; i < size_; ++i) {
@@ -168,7 +168,7 @@ void Run::fuse() {
     if (label != -1) label = moved[label];
 }
 
-// Clusters of one or none disappear; later ones close the gap.
+// Dissolves clusters with fewer than two members, and renumbers the later ones to close the gap.
 void Run::dissolveSmall() {
   const int32_t count = clusters();
   krt_TmplArr<int32_t> barredAt(count);
@@ -235,7 +235,7 @@ int32_t qfr_createClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps 
 
   uint32_t nextLabel = 0;
   for (const int32_t i : task.labelled) nextLabel = std::max(nextLabel, uint32_t(labels[i]) + 1);
-  if (int32_t(nextLabel) < 0) nextLabel = 0;  // numbers go round
+  if (int32_t(nextLabel) < 0) nextLabel = 0;  // labels wrap around after INT32_MAX
 
   int32_t created = 0;
   forEachChunk(count, most, [&](int32_t from, int32_t end) {
@@ -258,13 +258,13 @@ int32_t qfr_assignClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps 
   const Task task(settings, stamps, cues, relator, labels, threshold);
   const int32_t count = task.unlabelled.size();
   const int32_t cap = settings.assignClustersPairsCap;
-  // So many new ones, together with all old ones, make `cap` pairs.
+  // The chunk size: it solves most * (most + old) = cap.
   const double old = task.labelled.size();
   const int32_t most =
       cap == -1 ? count : krt_toInt32(std::sqrt(old * old * 0.25 + cap) - old * 0.5);
   if (old == 0 || most <= 0) return 0;
 
-  // A run wants labels without gaps.
+  // A run needs labels numbered from 0 without gaps.
   kbs_IntArr names;
   for (const int32_t i : task.labelled) names.append(labels[i]);
   names.sortAscending();

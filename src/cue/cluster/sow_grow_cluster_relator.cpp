@@ -1,5 +1,6 @@
 // Lists of templates lose an element by moving the last one into its place. Their order decides
-// between equal scores and in which order weights are added up, so it is kept to the letter.
+// between equal scores and in which order weights are added up, so changing it would change the
+// results.
 #include "cue/cluster/sow_grow_cluster_relator.h"
 
 #include <algorithm>
@@ -117,8 +118,8 @@ void Creation::sow(float sowThr, float maxSow) {
   kbs_IntArr candidates(size_);
   candidates.setIndexSequence(kbs_ASCENDING);
   free_ = candidates;
-  // A weight is a sum in the order of the list. It stays as it is while the templates that count
-  // in it stay in their places.
+  // A weight is a float sum in the order of the list. It is recomputed only when a template that
+  // contributes to it is removed or moved.
   krt_TmplArr<float> weights(size_);
   krt_TmplArr<bool> stale(size_);
   stale.fill(true);
@@ -217,7 +218,7 @@ int32_t qfr_SowGrowClusterRelator::createClusters(const kbs_ObjectArr& cueArr,
     else
       firstLabel = std::max(firstLabel, uint32_t(labels[i]) + 1);
   }
-  if (int32_t(firstLabel) < 0) firstLabel = 0;  // numbers go round
+  if (int32_t(firstLabel) < 0) firstLabel = 0;  // labels wrap around after INT32_MAX
   if (free.size() == 0) return 0;
 
   const bool given = threshold >= 0;

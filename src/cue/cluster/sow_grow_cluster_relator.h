@@ -9,7 +9,7 @@ class kbs_ObjectArr;
 
 class qfr_SowGrowClusterRelator : public kbs_ObjectImpl<qfr_SowGrowClusterRelator, kvc_Relator> {
  public:
-  float minSowSimThr = 0.7f;  // this and the last stand in for a negative threshold
+  float minSowSimThr = 0.7f;  // this and growSimThr apply when the threshold is negative
   float maxSowSimThr = 0.98f;
   float growSimThr = 0.7f;
 

@@ -46,14 +46,14 @@ int32_t kvc_CompactCue::memSize() const {
   return int32_t(words);
 }
 
-// A factor of 1 or more would lose its highest bit; the largest stored one reads back as 1.
+// 32 fraction bits cannot hold 1 or more, so such a factor saturates. It reads back as 1.
 static uint32_t storedInvNorm(float invNorm) {
   const float scaled = invNorm * 0x1p32f;
   if (!(scaled > 0)) return 0;
   return scaled < 0x1p32f ? uint32_t(scaled) : UINT32_MAX;
 }
 
-// A centre or factor must not change its sign.
+// To 16.16 fixed point. Large values saturate instead of turning negative, and NaN becomes 0.
 static uint32_t storedFixed(float value) {
   const float scaled = value * 0x1p16f;
   if (scaled >= 0x1p31f) return INT32_MAX;

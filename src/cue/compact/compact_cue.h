@@ -18,7 +18,7 @@ class kvc_CompactCue : public kbs_ObjectImpl<kvc_CompactCue, kvc_Cue> {
   float fermiFactor = 20;
   int32_t size = 0;   // number of codes
   int32_t bits = 16;  // of each, 2 to 16
-  float invNorm = 1;  // from a code, moved to the top of 16 bits, to the value
+  float invNorm = 1;  // a value is its code, shifted to the top of 16 bits, times this
   kbs_ShortArr data;  // the packed codes (tensor/packed_codes.h)
 
   void set(const kvc_FloatCue& source, int32_t codeBits);  // at most 4096 values

@@ -1,4 +1,4 @@
-// Reads the memory form of a compact template where it lies (compact_cue.h shows the layout).
+// Reads the memory form of a compact template in place (compact_cue.h shows the layout).
 #pragma once
 
 #include "cue/compact/compact_product.h"

@@ -1,6 +1,6 @@
-// With codes of up to 8 bits the products at the top of 32 bits end in 16 zeros. Nothing is rounded
-// away then, and the shift can wait for the end: the sum is a plain dot product. Codes of 4, 6, 8
-// and 16 bits are multiplied where they lie; other widths are unpacked first.
+// Two codes of up to 8 bits, each at the top of 16 bits, have a product that ends in 16 zero bits.
+// The rounding then loses nothing and the shift can be done at the end, so the sum is a plain dot
+// product. Codes of 4, 6, 8 and 16 bits are multiplied in place; other widths are unpacked first.
 #include "cue/compact/compact_product.h"
 
 #include <algorithm>
@@ -36,7 +36,7 @@ template <class L>
 KRT_INLINE int32_t sumNibbles(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
   const int32_t words = a.size / 4;
   constexpr int32_t lanes = 2 * L::count;
-  constexpr int32_t longest = 64 * lanes;  // 64 times four products of at most 64
+  constexpr int32_t longest = 64 * lanes;  // 64 steps of four products of at most 64 fit an int16
   int32_t at = 0;
   while (words - at >= lanes) {
     const int32_t end = at + std::min(words - at, longest) / lanes * lanes;
@@ -53,7 +53,7 @@ KRT_INLINE int32_t sumNibbles(const kvc_PackedCodes& a, const kvc_PackedCodes& b
 }
 
 // Eight codes of six bits, from the one numbered `first` on. Each lies within two neighbouring
-// bytes: these go into a lane of 16 bits, and a product shifts the code to the top.
+// bytes: these go into a lane of 16 bits, and a multiplication shifts the code to the top.
 template <int32_t first, size_t... i>
 KRT_INLINE auto sixBitCodes(const uint8_t* codes, std::index_sequence<i...>) {
   using ShortBits = krt_Vector<uint16_t, 8>;
@@ -63,10 +63,10 @@ KRT_INLINE auto sixBitCodes(const uint8_t* codes, std::index_sequence<i...>) {
   return topCode<6>(ShortBits(pairs) * toTop);
 }
 
-// Six-bit codes, 16 to six words. Reads 16 bytes for 12, and stops where they end. Returns how many
-// words it did.
+// Six-bit codes, 16 to six words. It loads 16 bytes for every 12, and stops before a load would
+// pass the end. Returns how many words it did.
 KRT_INLINE int32_t sumSixBits(const kvc_PackedCodes& a, const kvc_PackedCodes& b, int64_t& sum) {
-  constexpr int32_t longest = 15;  // times two products of at most 1024
+  constexpr int32_t longest = 15;  // 15 steps of two products of at most 1024 fit an int16
   constexpr auto places = std::make_index_sequence<16>();
   const auto* x = valuesOf<uint8_t>(a);
   const auto* y = valuesOf<uint8_t>(b);
@@ -98,7 +98,7 @@ int64_t sumRounded(const Short* a, const Short* b, int32_t count) {
   });
 }
 
-// The codes behind the first words, which end with a code.
+// The codes that follow the first `words` words. A code must begin there.
 kvc_PackedCodes from(const kvc_PackedCodes& codes, int32_t words) {
   return {valuesOf<kts_PackedWord>(codes) + words, codes.wordCount - words,
           codes.size - int32_t(int64_t(words) * 16 / codes.bits), codes.bits};

@@ -29,5 +29,5 @@ class kvc_PackedProbe {
   krt_TmplArr<int16_t> widened_;  // the codes, if they have 8 bits
 };
 
-// The same, one code after the other: what the fast one is measured against.
+// The scalar reference that tests and benchmarks compare the fast version with.
 int64_t kvc_packedProductPlain(const kvc_PackedCodes& a, const kvc_PackedCodes& b);

@@ -27,8 +27,8 @@ class kvc_CompactCueRelator : public kbs_ObjectImpl<kvc_CompactCueRelator, kvc_R
 float kvc_compactRelateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_t bWords,
                            kvc_SimMap simMap);
 
-// The same for one template, the probe, and many others, each as long as it says. The probe has to
-// outlive it. Products are collected, and a batch of them becomes scores side by side.
+// The same for one template, the probe, and many others, whose lengths come from their first words.
+// The probe has to outlive it. Products are collected, and turned into scores a batch at a time.
 class kvc_CompactProbe {
  public:
   kvc_CompactProbe(const uint32_t* probe, kvc_SimMap simMap);

@@ -14,8 +14,8 @@ class qfr_FusedRelator : public kbs_ObjectImpl<qfr_FusedRelator, kvc_Relator> {
   kbs_FloatArr weightArr;    // and a weight
   kbs_ObjectRef scalarMap;   // a kts_ScalarMap, or none
 
-  // Cues are compared as far as parts, relators and weights all reach. Templates must have one part
-  // for each weight.
+  // Of cues, only the parts that both have and that have a relator and a weight are compared.
+  // Templates must have one part for each weight.
   float relate(const kvc_Cue& a, const kvc_Cue& b) const override;
   float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                   int32_t bWords) const override;

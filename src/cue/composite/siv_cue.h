@@ -10,11 +10,11 @@ class qfr_SivCue : public kbs_ObjectImpl<qfr_SivCue, kvc_Cue> {
  public:
   int32_t id = 0;        // the maker's format id; comparing cues of different ids is fatal
   kbs_ObjectArr vecArr;  // all of one kind: kvc_Cue, kts_FloatVec or kts_CompactVec
-  kbs_FloatArr thrArr;   // only carried along
+  kbs_FloatArr thrArr;   // stored, but not used
   kbs_FloatArr wgtArr;   // one for each vector
   float fermiCenter = 0.5f;
   float fermiFactor = 4;
-  kbs_FloatArr statusArr;  // only carried along
+  kbs_FloatArr statusArr;  // stored, but not used
 
   // Over the vectors that both have, with the weights, centre and factor of this cue; 0 for none.
   float similarity(const kvc_Cue& other) const override;

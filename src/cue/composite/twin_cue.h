@@ -14,7 +14,8 @@ class qfh_TwinCue : public kbs_ObjectImpl<qfh_TwinCue, kvc_Cue> {
   kbs_ObjectRef first;   // a kvc_Cue
   kbs_ObjectRef second;  // another one, or none
 
-  // The mean over this twin's cues. It must have a first one, and the other twin all that it has.
+  // The mean over this twin's cues. It needs a first cue, and the other twin needs every cue that
+  // this one has.
   float similarity(const kvc_Cue& other) const override;
 
   int32_t memSize() const override;

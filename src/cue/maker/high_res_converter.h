@@ -21,7 +21,7 @@ class qfh_Converter : public kbs_ObjectImpl<qfh_Converter, kpi_Module> {
   kbs_ObjectRef errorRates;  // the equal error rate of the patch alone; empty: all weigh the same
   kbs_ObjectRef thresholds;  // only carried into the cue; empty: 0
 
-  int32_t cueVectors = -1;  // so many patches with the lowest error rates are used; -1: all
+  int32_t cueVectors = -1;  // how many patches are used, lowest error rate first; -1: all
 
   // What happens to the vector of a patch, in this order.
   bool zeroAvg = false;

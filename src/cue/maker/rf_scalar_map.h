@@ -1,4 +1,4 @@
-// Takes a vector for a small grey picture, row by row from 0 (black) to 1 (white), and lets a
+// Treats a vector as a small grey picture, row by row from 0 (black) to 1 (white), and lets a
 // classifier of rectangle features judge it.
 #pragma once
 

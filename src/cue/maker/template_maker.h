@@ -1,4 +1,4 @@
-// What the modules share that make the template of a face.
+// Helpers for the modules that make the template of a face.
 #pragma once
 
 #include "cue/cue.h"

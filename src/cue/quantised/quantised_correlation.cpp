@@ -57,7 +57,7 @@ void qqc_Correlation::prepare(const kbs_FloatArr& codeWeights, int32_t bits, flo
   codesPerWord_ = 32 / bits;
   words_ = weights_.size() / codesPerWord_;
   const int32_t head = krt_toInt32((1.0 - groupFraction) * words_);
-  // Only four-bit codes have words of one weight.
+  // Only four-bit codes may have a tail of words with one weight each.
   krt_require(bits == 4 ? head >= 0 && head <= words_ : head >= words_);
   headWords_ = std::min(head, words_);
   mergeTailWeights();

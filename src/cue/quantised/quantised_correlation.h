@@ -1,6 +1,6 @@
 // The weighted correlation of two quantised templates: the hot loop of searching and clustering
-// them. Codes count as odd numbers around 0; the first `headWords` code words have a weight for
-// each code, the others one for the whole word.
+// them. A code u counts as u minus the middle of its range; the first `headWords` code words have a
+// weight for each code, the others one for the whole word.
 #pragma once
 
 #include "kernel/basic/float_arr.h"
@@ -12,14 +12,14 @@ class qqc_Correlation {
                float internalDelta);
 
   int32_t bits() const { return bits_; }
-  int32_t words() const { return words_; }  // that both templates must have
+  int32_t words() const { return words_; }  // the data words that both templates must have
   int32_t headWords() const { return headWords_; }
   const kbs_FloatArr& weights() const { return weights_; }
 
-  // With four-bit codes, stage k of s ends at the fraction 1 / 2^(s - k) of the words; a sum below
-  // its threshold there is the result.
+  // Four-bit codes can stop early. Stage k of s ends after the fraction 1 / 2^(s - k) of the words,
+  // and if the sum is then below thresholds[k], the remaining words are skipped.
   float operator()(const uint32_t* a, const uint32_t* b, const kbs_FloatArr& thresholds) const;
-  // The same, always one code after the other: what the fast one is measured against.
+  // The scalar reference that tests and benchmarks compare the fast version with.
   float plain(const uint32_t* a, const uint32_t* b, const kbs_FloatArr& thresholds) const;
 
  private:

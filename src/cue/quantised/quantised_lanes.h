@@ -14,8 +14,8 @@ inline int32_t qqc_wordTerm(uint32_t a, uint32_t b) {
   return sum;
 }
 
-// Words with a weight for each code. The weights stand in blocks of 16 words, within a block code
-// by code, those of code k of all its words together; the last block is filled up with 0.
+// Words with a weight for each code. The weights come in blocks for 16 words: first those of code 0
+// of all 16, then those of code 1, and so on. The last block is padded with 0.
 constexpr int32_t qqc_WORDS_PER_BLOCK = 16;
 double qqc_sumCodes(const uint32_t* a, const uint32_t* b, int32_t words, const float* blockWeights);
 

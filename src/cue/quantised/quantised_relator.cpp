@@ -24,7 +24,7 @@ qqc_Relator& qqc_Relator::operator=(const qqc_Relator& other) {
   return *this;
 }
 
-// Moves the weights toward each other, or apart, and keeps their mean.
+// Raises the weights to a power, which evens them out or spreads them, and restores their mean.
 static void unbias(kbs_FloatArr& weights, float exponent) {
   const float meanBefore = weights.mean();
   for (float& weight : weights) weight = float(std::pow(double(weight), double(exponent)));

@@ -17,8 +17,8 @@ class qqc_Relator : public kbs_ObjectImpl<qqc_Relator, kvc_Relator> {
   bool acceptsFirst(const kbs_ClassId& cueClass) const override;
   bool acceptsSecond(const kbs_ClassId& cueClass) const override;
 
-  // The two differ on purpose. For cues, equal image stamps count only below a threshold and the
-  // score isn't clamped; templates must have the same format, size and width.
+  // The two differ on purpose. `relate` applies the factor for equal image stamps only to scores
+  // below a threshold, and does not clamp. `relateMem` requires equal format, size and code width.
   float relate(const kvc_Cue& a, const kvc_Cue& b) const override;
   float relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b,
                   int32_t bWords) const override;

@@ -1,4 +1,4 @@
-// Cuts a feature vector into the codes of a quantised template, with trained thresholds.
+// Quantises a feature vector into the codes of a quantised template, with trained thresholds.
 #pragma once
 
 #include "kernel/basic/int_arr.h"
@@ -11,7 +11,7 @@ class qqc_Quantizer : public kbs_ObjectImpl<qqc_Quantizer, kbs_Object> {
  public:
   kbs_ObjectRef vecMap;  // optional: a kts_VectorMap applied first
   int32_t qtmExp = 0;    // bits of a code
-  kbs_IntArr idxArr;     // for each code the element of the mapped vector it is cut from
+  kbs_IntArr idxArr;     // for each code the element of the mapped vector that it encodes
   kbs_FloatArr thrArr;   // for each code 2^bits - 1 ascending thresholds
 
   // Sets the codes and their layout, and nothing else of the cue.

@@ -9,7 +9,8 @@ class qcs_Exhaustive : public kbs_ObjectImpl<qcs_Exhaustive, kvc_Searcher> {
  public:
   qcs_Exhaustive() = default;
   qcs_Exhaustive(const qcs_Exhaustive&) : qcs_Exhaustive() {}
-  qcs_Exhaustive& operator=(const qcs_Exhaustive&) { return *this; }  // every searcher has its own
+  // The gallery is not copied.
+  qcs_Exhaustive& operator=(const qcs_Exhaustive&) { return *this; }
 
   // Keeps a clone of the relator, but only pointers to the cues.
   int32_t assign(const kbs_ObjectArr& gallery, const kvc_Relator& relator) override;
@@ -27,5 +28,5 @@ class qcs_Exhaustive : public kbs_ObjectImpl<qcs_Exhaustive, kvc_Searcher> {
 
   kbs_ObjectRef relator_;
   kvc_CueList gallery_;
-  krt_TmplArr<Hit> hits_;  // of the search that runs
+  krt_TmplArr<Hit> hits_;  // scratch space of `search`
 };

@@ -14,7 +14,7 @@ int32_t kvc_Searcher::clusterStep(float* progress) {
 void kvc_Searcher::saveClusterData(const char* path, uint32_t mode) const {
   const krt_TmplPtr<ksm_OutStream> out = ksm_openOutStream(path, int32_t(mode), true);
   writeClusterData(*out);
-  out->flush();  // a full disk must be met here, not in the destructor
+  out->flush();  // a write error must be fatal here, not in the destructor
 }
 
 void kvc_Searcher::loadClusterData(const char* path) {

@@ -14,8 +14,8 @@ class kvc_Searcher : public kbs_ObjectImpl<kvc_Searcher, kbs_Object> {
  public:
   virtual int32_t assign(const kbs_ObjectArr& gallery, const kvc_Relator& relator) = 0;
 
-  // A searcher may order its gallery beforehand, step by step, and keep that order in a file.
-  // This one has nothing to order: it reports 1 as progress, if asked, and 0 steps left.
+  // A searcher may order its gallery beforehand, step by step, and keep that order in a file. The
+  // default has nothing to order: it reports 1 as progress, if asked, and 0 steps left.
   virtual int32_t clusterStep(float* progress);
   virtual void writeClusterData(ksm_OutStream&) const {}
   virtual void readClusterData(ksm_InStream&) {}

@@ -1,8 +1,8 @@
 // Finds faces with any qde_Detector. `in` scans the record's picture; each `out` writes the next
 // face, strongest first (face_queue.h), with its pose. When none is left it writes nothing.
 //
-// Commands: "set range" (two floats, the eye distances), "set region" (four int32), "set
-// sensitivity" (one float), and those of qfr_SlantSteps.
+// Commands: "set range" (two floats, the eye distances), "set region" (four int32),
+// "set sensitivity" (one float), and those of qfr_SlantSteps.
 #pragma once
 
 #include "detector/detector.h"

@@ -34,7 +34,9 @@ class qfr_QualityFilter : public kbs_ObjectImpl<qfr_QualityFilter, kpi_Module> {
   // Of the work image. They aren't finite for a face of one grey level, or without feature nodes.
   float featureMean() const { return results_->featureMean; }
   float featureVariance() const { return results_->featureVariance; }  // over rangeBits squared
-  float frequencyRatio() const { return results_->frequencyRatio; }    // higher for a sharp face
+  // The middle-to-high band of the spectrum relative to the rest. Mild blur lowers it, but strong
+  // blur raises it again, even above the sharp face's, so it does not rank faces by sharpness.
+  float frequencyRatio() const { return results_->frequencyRatio; }
   // Blur lowers the contrast too, so this value may rise with it.
   float qualityValue() const { return float(double(frequencyRatio()) * 100 / featureVariance()); }
 

@@ -7,7 +7,7 @@ class qpt_JpvParam : public kbs_ObjectImpl<qpt_JpvParam, kbs_Object> {
  public:
   float floor = 10;        // part of every step
   float factor = 7;        // the growth of a step with each unit of frequency
-  float base = 40;         // added to the floor for the sum of a block
+  float base = 40;         // the step of the DC coefficient is floor + base
   int32_t radius = 100;    // of the central ellipse, in percent of half the image's size
   int32_t outDownExp = 0;  // outside the ellipse the steps are doubled so many times, 0 to 31
 

@@ -1,4 +1,4 @@
-// The setting of an extraction of outlines, as model files hold it.
+// The parameter of an outline extractor, as model files hold it. The class only stores it.
 #pragma once
 
 #include "kernel/runtime/object_impl.h"
@@ -7,6 +7,6 @@ class kim_BoundaryExtractor : public kbs_ObjectImpl<kim_BoundaryExtractor, kbs_O
  public:
   float maxArcError = 2;
 
-  bool operator==(const kbs_Object& other) const override;  // any boundary extractor
+  bool operator==(const kbs_Object& other) const override;  // true for any boundary extractor
   void fields(kbs_FieldIo& io);
 };

@@ -12,9 +12,9 @@ KBS_ABSTRACT_CLASS(kim_HistEqualization, kbs_Object);
 
 namespace {
 
-// Counts grey levels. One counter a level would wait for itself wherever neighbours are alike, so
-// four take turns. Each count is a write, and processors write once a cycle: large pictures count
-// pairs of pixels, which takes half as many, with two counters for each.
+// Counts grey levels. With one counter per level, each increment in a run of equal pixels would
+// wait for the one before, so four sets of counters take turns. The stores then limit the speed, so
+// large pictures count pairs of pixels, which takes half as many, in two sets of counters.
 class Histogram {
  public:
   explicit Histogram(int64_t pixels) {
@@ -38,7 +38,7 @@ class Histogram {
     for (; i < count; ++i) ++levels_[0][pixels[i]];
   }
 
-  // What each level becomes: its rank among the pixels counted, as a part of 255.
+  // The lookup table of the equalisation: the cumulative histogram, scaled to 255.
   void makeTable(uint8_t (&table)[256]) {
     for (int32_t other = 0; other < pairs_.size() / 512; ++other) {
       const uint32_t* pairs = pairs_.data() + 512 * other;
@@ -68,8 +68,8 @@ class Histogram {
   krt_TmplArr<uint32_t> pairs_;
 };
 
-// Writes the source's grey form into the target with the levels that `select` gave to the
-// histogram.
+// Equalises the source's grey form into the target. `select` adds the pixels of the region to the
+// histogram, and `selected` estimates their number.
 template <class Select>
 void equalizeBy(const kim_Image& source, kim_Image& target, int64_t selected,
                 const Select& select) {

@@ -1,7 +1,7 @@
 // Spreads the grey levels of a picture over 0 to 255, so that lighting and camera matter less.
 //
-// The levels are always changed in the whole picture; what they are learnt from is the whole
-// picture, a rectangle such as a face box, or an outline. An empty region changes nothing, a region
+// The histogram is taken from the whole picture, from a rectangle such as a face box, or from a
+// polygon; the whole picture is then equalised with it. An empty region changes nothing, a region
 // outside the picture makes it black.
 //
 // The source may be any image that has a grey form, the target must be a kim_ByteImage. Both may be

@@ -8,14 +8,15 @@
 
 namespace {
 
-// Each returns how many pixels it did. With 128 bits, one pixel after the other is faster.
+// Each overload returns the number of pixels done. This one does none, since the scalar loop is
+// faster than 128-bit vector code.
 int64_t lookUpInLanes(krt_Lanes<krt_BASE_LEVEL>, const uint8_t*, const uint8_t*, uint8_t*,
                       int64_t) {
   return 0;
 }
 
 #if KRT_X86
-// Looks the low four bits up in all sixteen parts of the table, then lets the high ones choose.
+// Looks up the low nibble in all sixteen 16-byte parts of the table, then selects by the high one.
 KRT_FOR_AVX2 int64_t lookUpInLanes(krt_Lanes<krt_AVX2>, const uint8_t (&table)[256],
                                    const uint8_t* in, uint8_t* out, int64_t count) {
   if (count < 32) return 0;
@@ -59,7 +60,7 @@ KRT_FOR_AVX512 int64_t lookUpInLanes(krt_Lanes<krt_AVX512>, const uint8_t (&tabl
 
 void kim_lookUpLevels(const uint8_t (&table)[256], const uint8_t* in, uint8_t* out, int64_t count) {
   int64_t i = 0;
-  // Reading across cache lines would take twice as long.
+  // The input is aligned first, since loads that straddle cache lines would take twice as long.
   for (; i < count && reinterpret_cast<uintptr_t>(in + i) % 64 != 0; ++i) out[i] = table[in[i]];
   i += krt_wide<krt_AVX2, krt_AVX512>(
       [&](auto lanes) { return lookUpInLanes(lanes, table, in + i, out + i, count - i); });

@@ -12,8 +12,8 @@ class kts_IntRect;
 class kim_BackgrSuppr : public kbs_ObjectImpl<kim_BackgrSuppr, kbs_Object> {
  public:
   virtual int32_t suppressorType() const = 0;
-  virtual void setParam();                // here: fatal
-  virtual void setFactor(double factor);  // here: fatal
+  virtual void setParam();                // fatal by default
+  virtual void setFactor(double factor);  // fatal by default
 
   // Keep the inside of an outline.
   virtual void suppress(kim_Image& image, const kts_IntPolygon& polygon) = 0;
@@ -28,9 +28,9 @@ class kim_BackgrSuppr : public kbs_ObjectImpl<kim_BackgrSuppr, kbs_Object> {
                         kim_Image& target) = 0;
 };
 
-// The farther a pixel lies outside, the less of it is left: factor^distance. A factor that is not
-// between 0 and 1 changes nothing. Targets are grey or float images; only the outline in place
-// needs a grey one.
+// A pixel outside is blended with the grey level, and keeps the weight factor^distance. A factor
+// that is not between 0 and 1 changes nothing. Targets are grey or float images, but the in-place
+// form with a polygon needs a grey one.
 class kim_ToneDownBckSpp : public kbs_ObjectImpl<kim_ToneDownBckSpp, kim_BackgrSuppr> {
  public:
   double toneDecreaseFactor = 0.8;                  // per pixel

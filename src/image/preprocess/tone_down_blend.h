@@ -1,5 +1,5 @@
-// What the three kinds of background have in common. Only the sources of kim_ToneDownBckSpp include
-// this.
+// What the three ways of toning down (border, rectangle, polygon) share. Only the sources of
+// kim_ToneDownBckSpp include this.
 #pragma once
 
 #include <cmath>
@@ -8,12 +8,11 @@
 
 constexpr double kim_LOG_OF_TENTH = -2.3025850929940455;
 
-// The distance in pixels at which a tenth of a pixel is left.
+// The distance in pixels at which a pixel's weight has fallen to a tenth.
 inline double kim_fadingDistance(double factor) { return kim_LOG_OF_TENTH / std::log(factor); }
 inline bool kim_fades(double factor) { return factor > 0 && factor < 1; }
 
-// A weight may exceed 1 where the regions of two sides meet; a grey pixel then stays black or
-// white.
+// A weight may exceed 1 where the regions of two polygon sides meet, so byte pixels are clamped.
 inline double kim_blend(double pixel, double weight, double average) {
   return pixel * weight + (1 - weight) * average;
 }
@@ -25,7 +24,7 @@ inline void kim_blendPixel(float& pixel, float source, double weight, double ave
   pixel = float(kim_blend(source, weight, average));
 }
 
-// Hands the pixels on as what they are; only grey and float images can be toned down.
+// Calls `use` with the typed pixels of a byte or a float image. Any other image is fatal.
 template <class Use>
 void kim_withTones(kim_Image& image, const Use& use) {
   if (image.type() == kim_BYTE_IMAGE)

@@ -1,5 +1,5 @@
-// Fades a band along the border, or all that lies around the core of a rectangle. The grey level
-// comes from a ring one pixel wide.
+// Fades a band along the border, or all that lies around the core of a rectangle. The grey level to
+// fade into is the mean of a ring one pixel wide.
 #include <cfloat>
 
 #include "image/preprocess/tone_down.h"
@@ -8,7 +8,8 @@
 
 namespace {
 
-// How far inside the ring lies: where a diagonal has faded to a tenth, but within the margin.
+// The inset of that ring from the border or the rectangle: the fading distance divided by sqrt(2),
+// but at most the margin.
 int64_t ringInset(double factor, int64_t margin) {
   const double inset = kim_fadingDistance(factor) * (1 / std::sqrt(2.0));
   return inset > double(margin) ? margin : int64_t(inset);
@@ -21,8 +22,8 @@ double mean(const kim_PixelImage<Pixel>& image) {
   return sum / image.size();
 }
 
-// The ring at a distance from the border. Some of its corner pixels don't take part; what was
-// stored with these averages relies on it.
+// The mean of the ring `d` pixels inside the border. A few pixels at its corners are left out. That
+// must stay so, since stored results depend on these exact means.
 template <class Pixel>
 double frameAverage(const kim_PixelImage<Pixel>& image, int32_t d) {
   const int32_t right = image.width() - 1 - d;
@@ -41,7 +42,8 @@ double frameAverage(const kim_PixelImage<Pixel>& image, int32_t d) {
 template <class Pixel>
 void fadeBorder(kim_PixelImage<Pixel>& image, int32_t margin, double factor) {
   const double average = frameAverage(image, int32_t(ringInset(factor, margin)));
-  // Of the rings from the border inwards. A weight too small for a double must not stay 0.
+  // The weight of each ring, from the border inwards. After an underflow the next weight is
+  // computed afresh, since multiplying would leave it at 0.
   krt_TmplArr<double> weights(margin);
   double weight = std::pow(factor, margin);
   for (int32_t i = 0; i < margin; ++i) {
@@ -71,7 +73,7 @@ struct Box {  // of any size and place, its last column and row included
   Box shrunk(int64_t by) const { return {x0 + by, y0 + by, x1 - by, y1 - by}; }
 };
 
-// The four sides of the box as far as the picture shows them, corners twice.
+// The mean along the four sides of the box, as far as they lie in the picture. Corners count twice.
 template <class Pixel>
 double boxAverage(const kim_PixelImage<Pixel>& image, const Box& box) {
   const int64_t width = image.width();

@@ -1,10 +1,10 @@
-// Fades the outside of an outline. Each side of the outline has a region of its own: what lies
-// before it, between the lines that halve the outer angles at its two ends. There a pixel fades
-// with its distance from the side's line.
+// Fades the outside of an outline. Each side of the outline has a region of its own: the area
+// outside it, between the bisectors of the outer angles at its two ends. There a pixel fades with
+// its distance from the side's line.
 //
 // A region is found by where its three lines leave the picture. The first two crossings tell which
-// lines bound it and which rows it covers; then each row is cut to the columns between those lines.
-// Where regions overlap, the later side decides.
+// lines bound it and which rows it covers; then each row is clipped to the columns between those
+// lines. Where regions overlap, the later side decides.
 #include <cfloat>
 
 #include "image/byte_image.h"
@@ -61,7 +61,7 @@ class Region {
 
   bool visible() const { return found_ == 2; }
 
-  // The first and the last row, cut to the picture.
+  // The first and the last row, clipped to the picture.
   kts_Int2DVec rows() const {
     const kts_Double2DVec& a = crossings_[0];
     const kts_Double2DVec& b = crossings_[1];
@@ -73,7 +73,7 @@ class Region {
     };
     if (kinds_[0] == START && kinds_[1] != START) include(from_.y);
     if (kinds_[0] != END && kinds_[1] == END) include(to_.y);
-    // From one side of the picture to the other, it covers all below or above.
+    // A region that spans the picture from left to right reaches to its bottom or its top.
     const double right = width_ - 1 - tolerance;
     if (a.x < tolerance && b.x > right)
       last = height_ - 1;
@@ -159,7 +159,7 @@ class Region {
   int32_t found_ = 0;
 };
 
-// The mean of the corners inside the picture.
+// The mean grey level at those corners of the outline that lie inside the picture.
 template <class Pixel>
 double averageAtCorners(const kim_PixelImage<Pixel>& image, const Outline& outline) {
   double sum = 0;
@@ -173,7 +173,7 @@ double averageAtCorners(const kim_PixelImage<Pixel>& image, const Outline& outli
   return count > 0 ? sum / count : 0;
 }
 
-// The mean of one pixel before each corner, so far out that little of the face is left there.
+// The mean of one pixel for each corner, taken `distance` outside the side that ends there.
 template <class Pixel>
 double averageOutside(const kim_PixelImage<Pixel>& image, const Outline& outline, double distance) {
   double sum = 0;
@@ -208,7 +208,8 @@ void fade(const kim_PixelImage<Pixel>& source, const Region& region, double fact
     const double ratio = std::pow(factor, step);
     const Pixel* in = source.row(y);
     Pixel* out = target.row(y);
-    // A weight beyond the range of a double would stay 0 or infinite all along the row.
+    // While the weight underflows or overflows, it is computed afresh for each pixel. Multiplying
+    // would keep it at 0 or infinity all along the row.
     for (; x <= last && !(weight >= DBL_MIN && weight < largestWeight); ++x) {
       kim_blendPixel(out[x], in[x], weight, average);
       weight = weightAt(factor, region.distance(x + 1, y));

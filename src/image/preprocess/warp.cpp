@@ -1,11 +1,11 @@
 // A pixel of the patch is a blend of the four pixels around its place in the picture. Places are
-// 16.16 fixed-point numbers, so the inner loops know no floats. The upper and the lower pair are
+// 16.16 fixed-point numbers, so the inner loops need no floats. The upper and the lower pair are
 // blended first, to 12 bits, then the two results:
 //
 //   top = (p(x, y) * (65536 - fx) + p(x + 1, y) * fx + 2048) >> 12       bottom: the same in y + 1
 //   pixel = (top * (65536 - fy) + bottom * fy + 524288) >> 20
 //
-// Beyond the border only the pixels that are left take part.
+// At the border and beyond it, only the one or two nearest border pixels are blended.
 #include "image/preprocess/warp.h"
 
 #include "image/byte_image.h"
@@ -36,7 +36,7 @@ struct Grid {
   Place at(int64_t i, int64_t j) const {
     return {origin.x + i * column.x + j * row.x, origin.y + i * column.y + j * row.y};
   }
-  // The grid on a picture that starts at (x0, y0) and was halved so many times.
+  // Converts the grid to a picture that was cropped at (x0, y0) and then halved `halvings` times.
   void moveTo(int32_t x0, int32_t y0, int32_t halvings) {
     origin.x -= int64_t(x0) << 16;
     origin.y -= int64_t(y0) << 16;
@@ -53,7 +53,8 @@ bool toFixed(float value, int64_t& fixed) {
   return true;
 }
 
-// False for a map without inverse, and for one that spreads the patch beyond any picture.
+// Makes the grid from the inverse of the map. False for a singular map, and for one whose grid
+// would overflow the fixed-point range.
 bool invert(const kts_Float2DAlt& map, int32_t width, int32_t height, Grid& grid) {
   if (map.mat.det() == 0) return false;
   kts_Float2DAlt back = map;
@@ -72,7 +73,8 @@ bool invert(const kts_Float2DAlt& map, int32_t width, int32_t height, Grid& grid
 // Two rows become one of half the width. The target may be the first row itself, or lie before it.
 template <int channels>
 KRT_INLINE void halveRows(const uint8_t* upper, const uint8_t* lower, uint8_t* out, int32_t width) {
-  constexpr int32_t group = 32;  // collected apart, so that the compiler need not fear the overlap
+  // A group goes through a local buffer, so that the loop vectorises although `out` may alias.
+  constexpr int32_t group = 32;
   const auto mean = [&](int32_t i, int32_t c) KRT_INLINE_LAMBDA {
     const int32_t left = 2 * channels * i + c;
     const int32_t right = left + channels;
@@ -145,7 +147,7 @@ Picture reduce(const Picture& picture, const kts_IntRect& region, int32_t halvin
 
 // ---- Sampling -----------------------------------------------------------------------------------
 
-// Cuts the columns [begin, end) of a row to those with 0 <= start + i * step < limit.
+// Clips the columns [begin, end) of a row to those with 0 <= start + i * step < limit.
 void cutColumns(int64_t start, int64_t step, int64_t limit, int32_t& begin, int32_t& end) {
   if (step < 0) {
     start = limit - 1 - start;
@@ -184,7 +186,7 @@ class LaneBlender {
   KRT_INLINE void blendRow(const Place& start, uint8_t* out, int32_t count) const {
     blendGroups(start, out, count - count % group);
     const int32_t last = count - group;
-    if (count % group > 0)  // the last group once more instead of a few pixels on their own
+    if (count % group > 0)  // an overlapping last group replaces a scalar tail
       blendGroups({start.x + last * step_.x, start.y + last * step_.y}, out + last * channels,
                   group);
   }

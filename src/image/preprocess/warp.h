@@ -2,7 +2,7 @@
 // search, templates and tracking look at.
 //
 // The map leads from the picture's coordinates to those of the patch. Outside the picture its
-// border goes on. A patch of an empty picture, or through a singular map, is black.
+// border pixels are repeated. A patch of an empty picture, or through a singular map, is black.
 //
 // When neighbouring pixels of the patch lie farther apart in the picture than the sampling
 // distance, the picture is averaged down first; 0 switches that off. Pass the same work array to

@@ -1,5 +1,5 @@
-// The stream form of a class, listed once. `fields` runs in four directions: it writes and reads,
-// text and binary. Text has one line a field, "label value"; binary only the values, in order.
+// The stream form of a class: one list of fields, from which it is serialised and read back, in
+// text and in binary. Text has one line a field, "label value"; binary only the values, in order.
 //
 //   void krf_Patch::fields(kbs_FieldIo& io) {
 //     const int32_t version = io.version(102);

@@ -9,8 +9,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "kernel/runtime/round_lanes.h"
 #include "kernel/runtime/wide.h"
-#include "patchfeature/feature/round_lanes.h"
 #include "patchfeature/feature/turnable_feature.h"
 
 // The vector whose lane i holds laneValue(i).
@@ -26,7 +26,7 @@ KRT_INLINE Vector qpf_fromLanes(const LaneValue& laneValue) {
 template <class L>
 KRT_INLINE typename L::Ints qpf_roundedToWords(const typename L::Floats& values) {
   typename L::Ints rounded;
-  qpf_roundLanes(values, rounded);
+  krt_roundLanes(values, rounded);
   return typename L::Ints(typename L::Bits(rounded) << 16) >> 16;
 }
 

@@ -132,8 +132,9 @@ int32_t qpf_SatSearch::finish(int32_t hitLimit, qde_DetInfoArr& out) {
     if (best_.act >= 0) best_.act = -1;
     out.append(best_);
   }
+  constexpr float activityScale = 0.01f;  // an activity of 100 is squashed to 0.46
   for (qde_DetInfo& info : out) {
-    info.act = float(kbs_squash(0.01f * info.act));
+    info.act = float(kbs_squash(activityScale * info.act));
     info.uls.x += float(origin_.x);
     info.uls.y += float(origin_.y);
   }

@@ -16,8 +16,9 @@ void qsf_Verdict::verdictFields(kbs_FieldIo& io) {
 }
 
 double qlf_Opinion::score() const {
+  constexpr float confidenceScale = 0.001f;  // a confidence of 1000 is squashed to 0.46
   const uint32_t stagesPassed = status >= accepted ? stages : stage;
-  return stagesPassed + 0.5 * kbs_squash(0.001f * confidence) + 0.5;
+  return stagesPassed + 0.5 * kbs_squash(confidenceScale * confidence) + 0.5;
 }
 
 void qlf_Opinion::fields(kbs_FieldIo& io) {

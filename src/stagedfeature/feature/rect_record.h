@@ -1,5 +1,6 @@
-// A rectangle weak classifier. A pattern of cells responds to the patch; the response, scaled by
-// the patch's contrast, picks one of 16 bins, and each bin has a trained activation.
+// A weak classifier on a Haar-like rectangle feature. A pattern of cells responds to the patch; the
+// response, scaled by the patch's contrast, picks one of 16 bins, and each bin has a trained
+// activation.
 #pragma once
 
 #include <algorithm>

@@ -77,8 +77,8 @@ class qsf_StagedFeature : public Family::Feature {
   virtual void transformRecord(Record& record, qsf_PatchTransform transform,
                                uint8_t side) const = 0;
 
-  // The stream form begins and ends alike for all kinds. Between the two parts a kind lists "min
-  // variance", "stage size arr" and what is its own; after reading it calls `validate`.
+  // The stream form begins and ends alike for all kinds. Between the two parts a kind lists
+  // "min variance", "stage size arr" and what is its own; after reading it calls `validate`.
   void leadingFields(kbs_FieldIo& io) {
     io.bareVersion(100);
     io("patch width =    ", width);

@@ -13,7 +13,7 @@ void qlf_ChannelDetector::setRange(float minDistance, float maxDistance) {
 }
 
 bool qlf_ChannelDetector::setRollRange(float start, float width) {
-  change(rollRange_.value, {start, width});
+  change(*rollRange_, {start, width});
   return true;
 }
 
@@ -55,7 +55,7 @@ void qlf_ChannelDetector::addChannels(const kbs_StringList& channelRow) {
     feature.activateAllStages();
     for (int32_t i = 1; i < channelRow.size(); ++i) {
       const krt_TmplPtr<qlf_Feature> channel = qlf_deriveChannel(feature, channelRow[i]);
-      const auto [start, width] = rollRange_.value;
+      const auto [start, width] = *rollRange_;
       if (channel->specs().rollOverlap(start, width) > leastOverlap) channels.append(*channel);
     }
   }

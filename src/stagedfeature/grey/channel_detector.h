@@ -4,6 +4,7 @@
 #pragma once
 
 #include "kernel/basic/object_list.h"
+#include "kernel/basic/own_state.h"
 #include "stagedfeature/grey/grey_detector.h"
 
 class kbs_StringList;
@@ -55,6 +56,6 @@ class qlf_ChannelDetector : public kbs_ObjectImpl<qlf_ChannelDetector, qlf_GreyD
   void tableFields(kbs_FieldIo& io);
 
   Settings settings_;
-  Own<RollRange> rollRange_;
+  kbs_OwnState<RollRange> rollRange_;
   kbs_Scratch<Channels> channels_;
 };

@@ -6,6 +6,7 @@
 // Idle lanes load, compute and store like the others. Since runs do not overlap, they harm nobody.
 #include "stagedfeature/grey/rect_lanes.h"
 
+#include "kernel/runtime/round_lanes.h"
 #include "stagedfeature/feature/sequence.h"
 #include "stagedfeature/grey/rect_lanes_ops.h"
 
@@ -67,15 +68,13 @@ KRT_INLINE typename L::Floats windowSums(const uint32_t* corner, const qlf_Patch
 template <class L>
 KRT_INLINE typename L::Ints norms(const typename L::Floats& variance) {
   using Floats = typename L::Floats;
-  constexpr float wholeFromHere = 0x1p23f, beyondInt32 = 0x1p31f;
   Floats invDev;
   for (int32_t lane = 0; lane < L::count; ++lane)
     invDev[lane] = qsf_inverseDeviation(variance[lane]);
-  Floats norm = variance > 0 ? invDev * qsf_RECT_NORM_SCALE : Floats();
-  // Adding 2^23 rounds to a whole number. Beyond int32 the result is that of krt_roundToInt32.
-  norm = norm < wholeFromHere ? norm + wholeFromHere - wholeFromHere : norm;
-  norm = norm < beyondInt32 ? norm : Floats() - beyondInt32;
-  return __builtin_convertvector(norm, typename L::Ints);
+  const Floats norm = variance > 0 ? invDev * qsf_RECT_NORM_SCALE : Floats();
+  typename L::Ints rounded;
+  krt_roundLanes(norm, rounded);
+  return rounded;
 }
 
 // The gate of a scan refuses a variance that equals the minimum; a feature lets it pass.

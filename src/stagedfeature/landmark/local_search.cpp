@@ -138,11 +138,12 @@ void qlf_LocalDetector::keepConfidentNodes() {
 }
 
 float qlf_LocalDetector::confidence() const {
+  constexpr float confidenceScale = 0.002f;  // a mean of 500 per node is squashed to 0.46
   const kbs_FloatArr& confidences = work_->confidences;
   float sum = 0;
   for (int32_t node = 0; node < confidences.size(); ++node)
     if (work_->search.scores[node] == detected) sum += confidences[node];
-  return float(kbs_squash(0.002f * sum / float(confidences.size())));
+  return float(kbs_squash(confidenceScale * sum / float(confidences.size())));
 }
 
 void qlf_LocalDetector::writeResult(kgp_SpatialGraph& graph, const kgp_SpatialGraph& start,
