@@ -62,7 +62,7 @@ TEST(ExtremeSizes, TheImageOfOneFaceHasAtMost4096PixelsASide) {
       {"feature_vectors", "qfv_AdvancedFvc", "border = 6", "border = 2049"},
       {"feature_vectors", "qfv_PatchFvc", "radius=4", "radius=2049"},
       {"feature_vectors", "qfv_CompactFvc", "pos=(-6,", "pos=(-2049,"},
-      {"feature_vectors", "qfv_CompactFvc", "( -8, 0,", "( 16000, 16000,"},
+      {"feature_vectors", "qfv_CompactFvc", "16 scale margin = 0.25", "0.06 scale margin = 1000"},
       {"feature_maps", "qfs_ImageProjector", "width = 2", "width = 4097"},
       {"cue_makers", "qfh_AdvancedConverter", "distance = 8", "distance = 4097"},
       {"cue_makers", "qfh_RegionClassifier", "( 8, 9 )", "( 8, 4100 )"},
