@@ -72,6 +72,7 @@ TEST(ExtremeSizes, TheImageOfOneFaceHasAtMost4096PixelsASide) {
       {"face_modules", "qgc_QclClassifier", "(8, 8)", "(8, 4095)"},
       {"staged_landmarks", "qlf_PatchImageTrafo", "height = 12", "height = 4097"},
       {"staged_landmarks", "qlf_LocalDetector", "scan width = 6", "scan width = 4097"},
+      {"staged_landmarks", "qlf_SingleLocalDetector", "min scale = 1", "min scale = 0.005"},
       {"rectfeature", "kpi_RFLandmarker", "work width = 48", "work width = 4097"},
       {"pretemplates", "qpt_JpvPreCueCreator", "ref height = 24", "ref height = 4200"},
       {"pipeline", "kpi_AltCnv", "width = 3", "width = 4097"},

@@ -6,6 +6,7 @@
 #include "detector/image_trafo.h"
 #include "graph/graph_merger.h"
 #include "graph/graph_pair.h"
+#include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/scalar_map.h"
 
@@ -65,6 +66,8 @@ qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanScales(const qlf_Fea
   for (float scale = minScale; scale < maxScale; scale *= scaleStep) {
     pyramid.setScale(scale);
     if (pyramid.width() < width || pyramid.height() < height) break;
+    // A scale below 1 enlarges the patch.
+    krt_require(std::max(pyramid.width(), pyramid.height()) <= kim_MAX_FACE_SIDE);
     pyramid.resample(work_->windows.image);
     work_->windows.prepare(width, height);
     votes += scanWindows(classifier, scale);
