@@ -70,7 +70,8 @@ class IDREL_API qmx_DCR {
   virtual qmx_DCR& operator=(const qmx_DCR& other);
   virtual qmx_DCR& operator=(const kpi_CommonDCR& record);
   // Drops the face box and the landmarks of a result: in the copy `getBoundingBox` is fatal and
-  // `numberOfNodes` is 0. All else is kept, and modules still know where the face is.
+  // `numberOfNodes` is 0. Modules still know where the face is, so a landmarker brings back the
+  // landmarks, but not the box.
   qmx_DCR& copy(const qmx_DCR& other);
   void free();  // starts anew; copies keep their contents
 
@@ -85,7 +86,7 @@ class IDREL_API qmx_DCR {
   void putGrayByteImage(const void* data, unsigned int width, unsigned int height);
   // These forms are read, all uncompressed:
   //
-  //   .pgm, .ppm    binary, one byte a sample; the maximum value is taken to be 255
+  //   .pgm, .ppm    binary (P5 in .pgm, P6 in .ppm), one byte a sample; 255 is taken for white
   //   .bmp          1, 4, 8 or 24 bits a pixel, bottom row first, with the 40-byte Windows header
   //   .tif, .tiff   8 bits a sample: grey (black is zero), RGB or palette
   //
@@ -124,9 +125,12 @@ class IDREL_API qmx_DCR {
   float nodeZPosition(int index) const;
   bool getNodePosition(int nodeId, float* x, float* y, float* z) const;  // false: no such landmark
   // Tells where a face is, for modules that start from there: the eye on the left of the picture,
-  // the eye on the right, the mouth. One of them may be left out, with a coordinate above 1e10; the
-  // others must be finite. Template makers are fatal for eyes that lie in one point. Only modules
-  // see these points: `numberOfNodes` and the getters above don't change.
+  // the eye on the right, the mouth. One of them may be left out, with a coordinate that is NaN or
+  // above 1e10; the others must be finite. Only modules see these points: `numberOfNodes` and the
+  // landmark getters don't change, and `getPoseAngles` doesn't measure them.
+  //
+  // Template makers are fatal for eyes that lie in one point. With an eye left out, run a
+  // landmarker first: make_template.txt goes by the eyes alone, and one gives a useless template.
   void setFaceCoordinates(float x0, float y0, float x1, float y1, float x2, float y2);
 
   // The template: a small block of bytes that stands for the face in comparisons.
@@ -190,7 +194,8 @@ class IDREL_API qmx_Module {
   // Some modules, such as finders of several faces, have more than one result: call `out` until a
   // record isn't approved. All results share the contents of the record that went in, so each call
   // overwrites the results before it, and a list of them shows the last face every time. To keep a
-  // face, read its values out before the next call.
+  // face, read its box and landmarks out before the next call; to run other modules on it later,
+  // keep a `copy` too.
   virtual qmx_DCR out() const;
 
   // Settings and questions by name. Which ones a module answers depends on its class and its model
@@ -212,7 +217,7 @@ class IDREL_API qmx_Module {
   //
   // "set roll" gives only the angles that the model has. With the grey detectors, as in
   // find_faces.txt, those are quarter turns: 90 adds faces that lie on their side, 180 those that
-  // are upside down, and 45 adds nothing.
+  // are upside down, and 45 adds nothing. Their sensitivity goes in whole steps.
   //
   //   for others                 the argument points to       the result is the address of
   //   "get template id"          nothing                      an int32: the templates' format
@@ -293,9 +298,11 @@ class IDREL_API qmx_Relator {
 
   // Everything below needs a model file with a clusterer or a cluster relator.
   //
-  // The model may set a "pairs cap" for createClusters and for assignClusters. A longer list is
-  // then split into chunks that never meet: with a cap of 25000000, no new group spans more than
-  // 5000 templates. Without a cap (-1, as in compare_faces.txt) the time is quadratic.
+  // The model may set a "pairs cap". A long list of unlabelled templates is then split into chunks
+  // that never meet: for createClusters about 5000 each with a cap of 25000000. assignClusters
+  // assigns nothing once the labelled templates are as many as its cap. Without a cap (-1, as in
+  // compare_faces.txt) the time is quadratic, and so is the memory for templates that are alike:
+  // 10000 of one person take 800 MB.
 
   // Groups templates that seem to show the same person. `labels` holds the group of each template:
   // set them to -1 beforehand. Those with a group keep it, and new groups get the next numbers;

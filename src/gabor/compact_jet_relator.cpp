@@ -79,7 +79,8 @@ float kgc_APhCompactCueArrRelator::score(const kgc_PackedJets& a, const kgc_Pack
               a.cues <= b.cues);
   if (a.cues == 0 || a.layout.blockSize() == 0) return 0;  // nothing to compare
   prepareProbe(a);
-  waves_.prepare(a.layout);  // even if phases are off, since later comparisons keep these waves
+  // Also without phases: the first layout of this size fixes the wave vectors of later comparisons.
+  waves_.prepare(a.layout);
   const void* coeffs = wholeWords(b, unpacked_);
   const float* scores = useDispSim ? scorer_.phaseScores(coeffs, waves_.values.data())
                                    : scorer_.magnitudeScores(coeffs);

@@ -91,7 +91,7 @@ template <class L>
 struct Displacement {
   typename L::Bits x = {}, y = {};
 
-  // The phase shift k . d that it causes, in radians with 16 fraction bits.
+  // The phase shift k . d, in radians with 16 fraction bits. The y axes of k and d are opposed.
   KRT_INLINE typename L::Bits shiftOf(uint32_t kx, uint32_t ky) const {
     return shift<L>(kx * x - ky * y, 6);
   }

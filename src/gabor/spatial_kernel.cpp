@@ -9,11 +9,11 @@
 // larger or smaller; together, in several sizes and directions, they describe the texture around a
 // point, much as the first cells of the visual cortex do.
 //
-// A kernel of long waves is applied to a coarse level of the pyramid instead. In pixels of the
-// level, k doubles with each level, and the coarsest one is taken that leaves four pixels per
-// wavelength. So all kernels cover about the same number of pixels. A point of the full picture
-// lies somewhere inside a coarse pixel; its offset from the pixel's centre shifts the phase, by a
-// factor for its column and one for its row.
+// A kernel of long waves is applied to a coarse level of the pyramid instead. Measured in a
+// level's own pixels, k doubles from level to level. The coarsest level with at least four pixels
+// per wavelength is used, so all kernels cover about the same number of pixels. A point of the full
+// picture lies somewhere inside a coarse pixel; its offset from the pixel's centre shifts the
+// phase, by a factor for its column and one for its row.
 //
 // The picture's y grows downwards and that of k upwards, and a response is a correlation of the
 // pixels with the conjugated kernel. Both are accounted for by mirroring the kernel's columns.
@@ -94,7 +94,8 @@ void kgc_SpcKernel::init(const kts_Float2DVec& waveVector, float envelope, float
   kim_ComplexImage kernel(side, side);
   fillKernel(levelK, sigma, kernel);
 
-  // The integer value of the centre: as large as 16 bits allow while a response still fits 32 bits.
+  // The centre tap is scaled to this integer: at most 32767, and small enough for a response to fit
+  // into 32 bits.
   const float finest = float(std::min(8388608 / (int64_t(side) * side), int64_t(32767)));
   const float centre = kernel(side / 2, side / 2).re;
   scale = finest > 0 ? centre / finest : 0;

@@ -40,8 +40,8 @@ static void halveBlocks(const kim_PixelImage<Pixel>& source, kim_PixelImage<Pixe
     const Pixel* a = source.row(2 * y);
     const Pixel* b = source.row(std::min(2 * y + 1, height - 1));
     Pixel* out = target.row(y);
-    // On an odd side the last row or column counts twice. The truncated mean of such a block equals
-    // that of its two pixels.
+    // With an odd width or height the last column or row is used twice, which gives the mean of the
+    // two pixels that exist.
     kim_meanOfBlocks(a, b, out, width / 2, 0);
     if (width % 2 != 0) out[width / 2] = each(middle, a[width - 1], b[width - 1], b[width - 1]);
   }

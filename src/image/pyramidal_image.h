@@ -21,7 +21,7 @@ class kim_PyramidalImage : public kbs_ObjectImpl<kim_PyramidalImage, kim_Image> 
   kim_Image& level(int32_t i) const;
 
   // Computes the other levels from level 0, in bands of 2^(levels - 1) rows. Rows below the last
-  // whole band are left as they are; completeLevels computes those.
+  // whole band are left to completeLevels, except in a colour pyramid that has at least one band.
   void build();
   void completeLevels();
 
