@@ -63,22 +63,9 @@ TEST(PoseGeometry, FitsGraphsWithoutDepthOrCommonNodes) {
   EXPECT_EQ(qde_rotationBetweenGraphs(flat, makeGraph({{7, 1, 1}})).mat, kts_Float3DMat());
 }
 
-TEST(PoseGeometry, FitsThreePointsWithDepthAsIfTheyWereFlat) {
-  const kgp_SpatialGraph head =
-      makeGraph({{0, -15, -14.5f, -3}, {1, 15, -14.5f, -3}, {45, 0, 18.2f, -8.7f}});
-  kts_FloatVec params = qde_toFloatVec({0, 0, 20});
-  params.append(2);
-  kgp_SpatialGraph seen = head;
-  seen.transform({{70, 30, 0}, qde_scaledRotationFromParams(params, 0)}, head, kgp_ALL_NODES);
-
-  const kts_Float3DAlt fit = qde_rotationBetweenGraphs(head, seen);
-  const kts_FloatVec found = qde_paramsFromScaledRotation(fit.mat, 0);
-  for (int32_t i = 0; i < 4; ++i) EXPECT_NEAR(found[i], params[i], 1e-2);
-  EXPECT_NEAR(fit.vec.y, 30, 1e-3);
-}
-
-TEST(PoseGeometry, FitsRollAndScaleToPointsWithoutArea) {
+TEST(PoseGeometry, FitsRollAndScaleToPointsWithoutVolume) {
   const std::pair<const char*, std::vector<PlacedNode>> cases[] = {
+      {"three with depth", {{0, -15, -14.5f, -3}, {1, 15, -14.5f, -3}, {45, 0, 18.2f, -8.7f}}},
       {"eyes", {{0, -15, -14.5f, -3}, {1, 15, -14.5f, -3}}},
       {"eye and mouth", {{0, -15.1f, -14.5f, -3}, {45, 0.3f, 18.2f, -8.7f}}},
       {"level line whose mean is rounded", {{0, -15, 0.7f}, {1, 15, 0.7f}, {6, 1, 0.7f}}},
