@@ -39,7 +39,7 @@ struct qmx_Relator::State {
     const uint32_t* y = qmx_words(b);
     const kvc_Relator* own = loaded();
     if (!own) return kvc_relateTemplates(x, y);
-    return own->relateMem(x, int32_t(x[0] >> 2), y, int32_t(y[0] >> 2));
+    return own->relateMem(x, kvc_wordsOf(x), y, kvc_wordsOf(y));
   }
 
   kvc_Clusterer& clusterer() const {

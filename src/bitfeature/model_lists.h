@@ -1,4 +1,4 @@
-// Models hold either one part or a collection of such parts.
+// For model fields that take one part or a collection of parts.
 #pragma once
 
 #include <vector>

@@ -8,7 +8,7 @@ class kbs_FloatArr;
 class kgp_SpatialGraph;
 class kim_Image;
 
-// An attribute that a face has or lacks.
+// Judges an attribute that a face has or lacks.
 class qcl_BinClassifier : public kbs_ObjectImpl<qcl_BinClassifier, kbs_Object> {
  public:
   bool operator==(const kbs_Object& other) const override;     // any binary classifier
@@ -22,7 +22,7 @@ class qcl_BinClassifier : public kbs_ObjectImpl<qcl_BinClassifier, kbs_Object> {
   virtual float classify(const kim_Image& image, const kgp_SpatialGraph& graph) const = 0;
 };
 
-// An attribute with several classes, of which one wins.
+// Judges an attribute with several classes, of which one wins.
 class qcl_MultiClassifier : public kbs_ObjectImpl<qcl_MultiClassifier, kbs_Object> {
  public:
   bool operator==(const kbs_Object& other) const override;  // any multi-class classifier

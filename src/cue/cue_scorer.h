@@ -3,6 +3,7 @@
 #pragma once
 
 #include "cue/external_cue.h"
+#include "cue/template_form.h"
 #include "kernel/basic/tmpl_arr.h"
 
 class kbs_ObjectArr;
@@ -35,8 +36,7 @@ class kvc_CueScorer {
     const uint32_t* x = static_cast<const kvc_ExtCue&>(a).tmpl;
     const uint32_t* y = static_cast<const kvc_ExtCue&>(b).tmpl;
     if (function_) return function_(userData_, x, y);
-    krt_require(x && y);
-    return inner_->relateMem(x, int32_t(x[0] >> 2), y, int32_t(y[0] >> 2));
+    return inner_->relateMem(x, kvc_wordsOf(x), y, kvc_wordsOf(y));
   }
 
   // The scores of a probe with `count` cues of a list from `first` on.

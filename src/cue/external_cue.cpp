@@ -1,15 +1,11 @@
 #include "cue/external_cue.h"
 
 #include "cue/relate_mem.h"
+#include "cue/template_form.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(kvc_ExtCue, kvc_Cue);
 KBS_CLASS(kvc_ExtRelator, kvc_Relator);
-
-static int32_t wordsOf(const uint32_t* tmpl) {
-  krt_require(tmpl);
-  return int32_t(tmpl[0] >> 2);
-}
 
 float kvc_ExtCue::similarity(const kvc_Cue& other) const {
   return kvc_relateTemplates(tmpl, kbs_as<kvc_ExtCue>(other).tmpl);
@@ -23,7 +19,7 @@ float kvc_ExtRelator::relate(const kvc_Cue& a, const kvc_Cue& b) const {
   const uint32_t* y = kbs_as<kvc_ExtCue>(b).tmpl;
   // The function gets the pointers as they are: they may be handles that only it understands.
   if (function) return function(userData, x, y);
-  return inner->relateMem(x, wordsOf(x), y, wordsOf(y));
+  return inner->relateMem(x, kvc_wordsOf(x), y, kvc_wordsOf(y));
 }
 
 bool kvc_ExtRelator::usesImageStamp() const { return inner && inner->usesImageStamp(); }
@@ -31,7 +27,7 @@ bool kvc_ExtRelator::usesImageStamp() const { return inner && inner->usesImageSt
 uint32_t kvc_ExtRelator::imageStamp(const kvc_Cue& cue) const {
   if (!inner) return 0;
   const uint32_t* tmpl = kbs_as<kvc_ExtCue>(cue).tmpl;
-  return inner->imageStampMem(tmpl, wordsOf(tmpl));
+  return inner->imageStampMem(tmpl, kvc_wordsOf(tmpl));
 }
 
 uint32_t kvc_ExtRelator::imageStampMem(const uint32_t* tmpl, int32_t words) const {

@@ -20,7 +20,7 @@ class kvc_ExtCue : public kbs_ObjectImpl<kvc_ExtCue, kvc_Cue> {
 };
 
 // Scores two kvc_ExtCue with the application's function, else with another relator, else with
-// kvc_relateTemplates. It owns none of the three and saves none of them.
+// kvc_relateTemplates. It owns neither the function nor the relator, and saves neither.
 class kvc_ExtRelator : public kbs_ObjectImpl<kvc_ExtRelator, kvc_Relator> {
  public:
   using Function = float (*)(void* user, const void* a, const void* b);

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "kernel/runtime/fatal.h"
+#include "cue/template_form.h"
 
 struct kvc_Gallery {
   const void* const* templates;
@@ -31,7 +31,6 @@ void kvc_forEachTemplate(const uint32_t* probe, kvc_Gallery gallery, const Visit
   for (uint32_t i = 0; i < gallery.count; ++i) {
     if (gallery.count - i > ahead) prefetch(i + ahead);
     const auto* tmpl = static_cast<const uint32_t*>(gallery.templates[i]);
-    krt_require(tmpl);
-    visit(i, tmpl, int32_t(tmpl[0] >> 2));
+    visit(i, tmpl, kvc_wordsOf(tmpl));
   }
 }

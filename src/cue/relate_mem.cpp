@@ -48,12 +48,11 @@ float kvc_relateMem(const uint32_t* a, int32_t aWords, const uint32_t* b, int32_
 }
 
 float kvc_relateTemplates(const uint32_t* a, const uint32_t* b) {
-  krt_require(a && b);
-  return kvc_relateMem(a, int32_t(a[0] >> 2), b, int32_t(b[0] >> 2));
+  return kvc_relateMem(a, kvc_wordsOf(a), b, kvc_wordsOf(b));
 }
 
 void kvc_relateTemplates(const uint32_t* probe, const kvc_Gallery& gallery, float* scores) {
-  const kvc_TemplateReader form(probe, int32_t(probe[0] >> 2));
+  const kvc_TemplateReader form(probe, kvc_wordsOf(probe));
   std::optional<kvc_CompactProbe> compact;
   if (form.classId() == compactCue) compact.emplace(form.form(), kvc_SM_STD_FERMI_SIM);
   kvc_forEachTemplate(probe, gallery, [&](uint32_t i, const uint32_t* tmpl, int32_t words) {

@@ -3,6 +3,7 @@
 #include "cue/cue.h"
 #include "cue/gallery.h"
 #include "cue/relate_mem.h"
+#include "cue/template_form.h"
 #include "kernel/basic/float_arr.h"
 #include "kernel/basic/object_collection.h"
 #include "kernel/runtime/object_class.h"
@@ -32,7 +33,7 @@ float kvc_Relator::relateMem(const uint32_t* a, int32_t aWords, const uint32_t* 
 void kvc_Relator::relateGallery(const uint32_t* probe, const kvc_Gallery& gallery,
                                 float* scores) const {
   kvc_forEachTemplate(probe, gallery, [&](uint32_t i, const uint32_t* tmpl, int32_t words) {
-    scores[i] = relateMem(probe, int32_t(probe[0] >> 2), tmpl, words);
+    scores[i] = relateMem(probe, kvc_wordsOf(probe), tmpl, words);
   });
 }
 

@@ -12,8 +12,8 @@ uint32_t kvc_wordSum(const uint32_t* words, int32_t count) {
 
 bool kvc_checkTemplate(const uint32_t* tmpl) {
   if (!tmpl) return false;
-  const uint32_t words = tmpl[0] >> 2;
-  return words >= 1 && words <= 65535 && kvc_wordSum(tmpl, int32_t(words)) == 0xFFFFFFFFu;
+  const int32_t words = kvc_wordsOf(tmpl);
+  return words >= 1 && words <= 65535 && kvc_wordSum(tmpl, words) == 0xFFFFFFFFu;
 }
 
 void kvc_sealTemplate(uint32_t* form, int32_t words, int32_t checkWord) {

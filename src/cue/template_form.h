@@ -17,6 +17,12 @@ bool kvc_checkTemplate(const uint32_t* tmpl);
 
 uint32_t kvc_wordSum(const uint32_t* words, int32_t count);
 
+// The length that a block gives itself.
+inline int32_t kvc_wordsOf(const uint32_t* form) {
+  krt_require(form);
+  return int32_t(form[0] >> 2);
+}
+
 // The length of a block that is to be written; fatal when its length in bytes would overflow int32.
 inline int32_t kvc_templateWords(int64_t words) {
   krt_require(words <= INT32_MAX / 4);
@@ -33,7 +39,7 @@ class kvc_TemplateReader {
   kvc_TemplateReader(const uint32_t* form, int32_t available, int32_t headerWords = 2)
       : form_(form) {
     krt_require(form && available >= 1);
-    words_ = int32_t(form[0] >> 2);
+    words_ = kvc_wordsOf(form);
     krt_require(words_ >= headerWords && words_ <= available);
   }
 

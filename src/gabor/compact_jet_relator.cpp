@@ -131,7 +131,7 @@ constexpr uint32_t listClass = 0x15007;
 // A list of templates has two forms. That of kvc_CueArr gives its length in bytes and has a check
 // word. The other gives it in words, as the templates of jets do, and has no check word.
 struct ListForm {
-  ListForm(const uint32_t* form, int32_t available) : words(int32_t(form[0] >> 2)), first(4) {
+  ListForm(const uint32_t* form, int32_t available) : words(kvc_wordsOf(form)), first(4) {
     const bool checked = words >= 4 && words <= available &&
                          (form[3] == ~(form[0] + form[1]) || kvc_wordSum(form, words) == ~0u);
     if (!checked) words = int32_t(form[0]), first = 3;

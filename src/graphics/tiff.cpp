@@ -139,7 +139,7 @@ void kgr_Tiff::readTag(const Entry& entry) {
       break;
     case bitsPerSample: {
       krt_require(entry.count == 1 || entry.count == 3);
-      const int64_t values = valuesOf(entry, 2 * int64_t(entry.count));
+      const int64_t values = positionOfValues(entry, 2 * int64_t(entry.count));
       for (int64_t i = 0; i < entry.count; ++i) krt_require(shortAt(values + 2 * i) == 8);
       break;
     }
@@ -152,7 +152,7 @@ void kgr_Tiff::readTag(const Entry& entry) {
     case stripOffsets:
       krt_require(entry.type == longType && entry.count > 0);
       strips_ = entry;
-      strips_.position = valuesOf(entry, 4 * int64_t(entry.count));
+      strips_.position = positionOfValues(entry, 4 * int64_t(entry.count));
       break;
     case rowsPerStrip:
       rowsPerStrip_ = valueOf(entry);
@@ -172,7 +172,7 @@ void kgr_Tiff::readTag(const Entry& entry) {
 // 256 reds, 256 greens, 256 blues, of which the high bytes count.
 void kgr_Tiff::readColours(const Entry& entry) {
   krt_require(entry.count == 3 * 256);
-  const int64_t values = valuesOf(entry, 2 * int64_t(entry.count));
+  const int64_t values = positionOfValues(entry, 2 * int64_t(entry.count));
   colours_.setSize(256);
   for (int i = 0; i < 256; ++i) {
     const auto level = [&](int64_t channel) {
@@ -222,7 +222,7 @@ uint32_t kgr_Tiff::valueOf(const Entry& entry) const {
   return entry.type == shortType ? shortAt(entry.position) : longAt(entry.position);
 }
 
-int64_t kgr_Tiff::valuesOf(const Entry& entry, int64_t bytes) const {
+int64_t kgr_Tiff::positionOfValues(const Entry& entry, int64_t bytes) const {
   return bytes <= 4 ? entry.position : checked(longAt(entry.position), bytes);
 }
 

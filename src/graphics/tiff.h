@@ -30,7 +30,7 @@ class kgr_Tiff {
   uint16_t shortAt(int64_t position) const;
   uint32_t longAt(int64_t position) const;
   uint32_t valueOf(const Entry& entry) const;
-  int64_t valuesOf(const Entry& entry, int64_t bytes) const;  // where they stand
+  int64_t positionOfValues(const Entry& entry, int64_t bytes) const;
   // The offset; fatal when the bytes there don't lie all before or all behind the directory.
   int64_t checked(int64_t offset, int64_t bytes) const;
 

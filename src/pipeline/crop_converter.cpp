@@ -21,11 +21,9 @@ namespace {
 constexpr kpi_SectionType regionSources[] = {kpi_GRAPH_BOUNDING_BOX, kpi_POI_BOUNDING_BOX,
                                              kpi_BOUNDING_BOX, kpi_WHOLE_IMAGE};
 
-// The corners must fit into int32.
-bool isReasonable(const kts_FloatRect& rect) {
-  const auto reasonable = [](float v) { return v >= -1e9f && v <= 1e9f; };
-  return reasonable(rect.vecMin.x) && reasonable(rect.vecMin.y) && reasonable(rect.vecMax.x) &&
-         reasonable(rect.vecMax.y);
+bool cornersFitIntoInt32(const kts_FloatRect& rect) {
+  const auto fits = [](float v) { return v >= -1e9f && v <= 1e9f; };
+  return fits(rect.vecMin.x) && fits(rect.vecMin.y) && fits(rect.vecMax.x) && fits(rect.vecMax.y);
 }
 
 }  // namespace
@@ -100,7 +98,7 @@ kts_FloatRect kpi_CrpRszCnv::cropFrame(const Inputs& inputs) const {
     else if (height * w > width * h)
       frame.setCentered(frame.center(), w, height * w / width);
   }
-  krt_require(isReasonable(frame));
+  krt_require(cornersFitIntoInt32(frame));
   return frame;
 }
 

@@ -65,6 +65,7 @@ void kpi_Module::fields(kbs_FieldIo& io) {
 
 // Modules once chose their records by masks of status flags.
 void kpi_Module::readMasks(kbs_FieldIo& io) {
+  constexpr uint32_t unsupportedInputBits = 0x7FFFFFFE;
   kbs_Flags input, output;
   io("input process mask =", input);
   io("output process mask =", output);
@@ -76,7 +77,7 @@ void kpi_Module::readMasks(kbs_FieldIo& io) {
         "incompatible bits in %s mask '%lx'",
         classId().name, file ? file : "", which, (unsigned long)(mask));
   };
-  if (input.word & 0x7FFFFFFE) warn("inprocess", input.word);
+  if (input.word & unsupportedInputBits) warn("inprocess", input.word);
   if (output.word != 0) warn("outprocess", output.word);
 }
 

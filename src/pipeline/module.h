@@ -35,6 +35,8 @@ class kpi_Module : public kbs_ObjectImpl<kpi_Module, kbs_Object> {
   kpi_Module* owner = nullptr;  // the list that holds this module
 
   virtual kpi_Module& in(const kpi_CommonDCR& record);
+  // Takes back the approval afterwards, so an `out` that finds nothing new gives an unapproved
+  // record.
   virtual kpi_CommonDCR out();
   virtual kpi_CommonDCR& dcr() { return record_; }
   virtual bool approved() { return dcr().approved(); }

@@ -10,8 +10,8 @@ class qsf_AngleMap : public kbs_Object {
   kbs_FloatArr dstArr;  // their outputs
 
  protected:
-  // Without anchors every angle stays as it is. Beyond 90 the last segment is extended. The twins
-  // differ in one rounding: the share of a segment's end point is computed as a `Share`.
+  // Without anchors every angle stays as it is. Beyond 90 the last segment is extended. `Share` is
+  // the type of one product: float for colour, double for grey; so the last digits differ.
   template <class Share>
   float mapAngle(float angle) const;
   void mapFields(kbs_FieldIo& io);

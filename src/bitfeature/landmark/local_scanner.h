@@ -15,7 +15,7 @@ class qbf_LocalScanner : public kbs_ObjectImpl<qbf_LocalScanner, kbs_Object> {
  public:
   static constexpr int32_t maxScaleExp = 15;
 
-  // In samples of the reduced image. Set them before the image.
+  // Set these before the image. The patch is in samples of the reduced image.
   int32_t patchWidth = 24;
   int32_t patchHeight = 24;
   int32_t scaleExp = 0;

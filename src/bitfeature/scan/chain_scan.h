@@ -37,7 +37,8 @@ class qbf_ChainScan {
   // left.
   virtual float finishScale() { return chainScore(); }
 
-  // Keeps the candidates that `rate` gives more than 0, and averages that into their activities.
+  // Keeps the candidates that `rate` gives more than 0. Their activity becomes that rating, or with
+  // `average` the mean of both.
   void confirm(const std::function<float(const kts_Int2DVec&)>& rate, bool average = true);
   bool anyCandidate() const { return candidates_.indices.size() > 0; }
   float bestActivity() const { return best_.activity; }  // of the last feature that ran

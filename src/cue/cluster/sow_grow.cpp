@@ -292,7 +292,7 @@ int32_t qfr_assignClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps 
     assign(all);
     return assigned;
   }
-  // What an earlier chunk brought into a cluster does not help the next one.
+  // Each chunk meets only the templates labelled at the start, not those of earlier chunks.
   forEachChunk(count, most, [&](int32_t from, int32_t end) {
     kbs_IntArr positions = task.labelled, chunk;
     positions.append(chunk.subArray(task.unlabelled, from, end - from));

@@ -14,7 +14,7 @@ class kvc_CompactForm : public kvc_TemplateReader {
                 int64_t(size()) * bits() <= int64_t(words() - headerWords) * 32);
   }
 
-  explicit kvc_CompactForm(const uint32_t* form) : kvc_CompactForm(form, int32_t(form[0] >> 2)) {}
+  explicit kvc_CompactForm(const uint32_t* form) : kvc_CompactForm(form, kvc_wordsOf(form)) {}
 
   int32_t formatId() const { return int32_t(form()[3]); }
   float fermiCenter() const { return float(int32_t(form()[4])) * 0x1p-16f; }

@@ -6,7 +6,7 @@
 
 class qfr_GroupCue : public kbs_ObjectImpl<qfr_GroupCue, kvc_CueCollection> {
  public:
-  kbs_ObjectArr cueArr;  // the members, of kvc_Cue; they may be groups themselves
+  kbs_ObjectArr cueArr;  // of kvc_Cue. They may be groups themselves.
 
   int32_t size() const override { return cueArr.size(); }
   const kvc_Cue& element(int32_t i) const override { return cueArr.elementAs<kvc_Cue>(i); }

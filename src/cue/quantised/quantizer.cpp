@@ -6,8 +6,8 @@
 
 KBS_CLASS(qqc_Quantizer, kbs_Object);
 
-// The number of thresholds that x reaches. There are 2^bits - 1 of them.
-static uint32_t reached(const float* thresholds, int32_t bits, float x) {
+// There are 2^bits - 1 thresholds, in ascending order.
+static uint32_t countReached(const float* thresholds, int32_t bits, float x) {
   int32_t code = int32_t((1u << bits) - 1);
   for (int32_t step = 1 << (bits - 1); step > 0; step /= 2)
     if (thresholds[code - step] > x) code -= step;
@@ -31,7 +31,7 @@ void qqc_Quantizer::quantize(const kts_FloatVec& in, qqc_Cue& out) const {
   krt_require(levels * codes <= thrArr.size());
   for (int32_t i = 0; i < codes; ++i) {
     krt_require(idxArr[i] >= 0 && idxArr[i] < values->size());
-    const uint32_t code = reached(thrArr.data() + i * levels, qtmExp, (*values)[idxArr[i]]);
+    const uint32_t code = countReached(thrArr.data() + i * levels, qtmExp, (*values)[idxArr[i]]);
     int32_t& word = out.data[i / out.packSize];
     word = int32_t(uint32_t(word) | code << (i % out.packSize * qtmExp));
   }

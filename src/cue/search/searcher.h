@@ -1,4 +1,4 @@
-// Orders a gallery of cues by their similarity to a probe.
+// Finds the cues of a gallery that are most like a probe.
 #pragma once
 
 #include "kernel/runtime/object_impl.h"

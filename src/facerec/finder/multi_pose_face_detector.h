@@ -21,8 +21,9 @@ class qfr_MultiPoseFaceDetector : public kbs_ObjectImpl<qfr_MultiPoseFaceDetecto
   float frontalAdjustFactor = 2;                // for the activity of faces without tilt and pan
   qfr_SlantSteps slant = {.stepAngle = 22.5f};  // The detector itself must be able to cover them.
   kts_IntRect scanRegion;                       // without area: the whole picture
-  bool frontalTakeOver = false;  // An approved face without pan replaces a stronger one with pan.
-  float minRefDistance = 0;      // pixels
+  // An approved face without pan replaces the stronger one with pan that it overlaps.
+  bool frontalTakeOver = false;
+  float minRefDistance = 0;  // pixels
   float maxRefDistance = -1;
 
   // Favours the frontal detections, and keeps of those that overlap the strongest, in that order.

@@ -17,6 +17,6 @@ class kbs_LaneRows {
  private:
   int32_t rows_ = 0;
   int32_t length_ = 0;
-  // Of rows 0 to 31 the elements 0, the elements 1 ...; then of rows 32 to 63, and so on.
+  // Element 0 of rows 0 to 31, then their element 1, and so on; then rows 32 to 63.
   krt_TmplArr<float> lanes_;
 };

@@ -37,7 +37,7 @@ void kpi_RFLandmarker::inProcess() {
   kgp_SpatialGraph start = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
 
   std::optional<kts_Float2DAlt> backToPicture;
-  if (workWidth != -1) {
+  if (workWidth != noWorkImage) {
     kts_Float2DAlt toWork = mapToWorkImage(model, start);
     work_->image.sampleAffine(*image, toWork, workWidth, workWidth);
     image = &work_->image;
@@ -106,6 +106,7 @@ float kpi_RFLandmarker::locate(const krf_LocalFeatureSet& model, const kim_IntIm
 }
 
 float kpi_RFLandmarker::confidenceOf(const kbs_FloatArr& scores) const {
+  constexpr float scoreFactor = 4, leastStrength = 0.99f;  // of a landmark that was found
   const int32_t found = scores.countGreater(0);
   if (found == 0) return 0;
   const float share = float(found) / float(scores.size());
@@ -113,7 +114,7 @@ float kpi_RFLandmarker::confidenceOf(const kbs_FloatArr& scores) const {
 
   float strength = 0;
   for (const float score : scores)
-    if (score > 0) strength += std::max(0.99f, 4 * score);
+    if (score > 0) strength += std::max(leastStrength, scoreFactor * score);
   return float(share + (strength / float(found) - 1.0) / scores.size());
 }
 
@@ -145,5 +146,5 @@ void kpi_RFLandmarker::fields(kbs_FieldIo& io) {
   }
   if (version >= 103) io("soft confidence = ", softConfidence);
   if (io.reading())
-    krt_require(workWidth == -1 || (workWidth >= 1 && workWidth <= kim_MAX_FACE_SIDE));
+    krt_require(workWidth == noWorkImage || (workWidth >= 1 && workWidth <= kim_MAX_FACE_SIDE));
 }

@@ -11,6 +11,8 @@
 
 class kpi_RFLandmarker : public kbs_ObjectImpl<kpi_RFLandmarker, kpi_Module> {
  public:
+  static constexpr int32_t noWorkImage = -1;
+
   kbs_ObjectRef featureRef;    // a krf_LocalFeatureSet
   kbs_ObjectRef pcaMapRef;     // optional, the shape model that corrects the result
   int32_t dimPcaSubSpace = 6;  // how many of its deformations may be used
@@ -19,12 +21,13 @@ class kpi_RFLandmarker : public kbs_ObjectImpl<kpi_RFLandmarker, kpi_Module> {
   kbs_ObjectRef outGraphRef;
   kbs_ObjectRef frontGraphRef;
   // The face is first sampled upright into a square of this side, with this distance between the
-  // nodes 0 and 1. A width of -1 searches the picture as it is.
-  int32_t workWidth = -1;
+  // nodes 0 and 1. Without a work image the picture is searched as it is.
+  int32_t workWidth = noWorkImage;
   float workEyeDistance = -1;
-  bool softConfidence = false;  // counts how well the landmarks were found, not only how many
+  bool softConfidence = false;
 
-  // Returns the confidence: the share of the landmarks that were found. Fatal for an empty model.
+  // Returns the confidence: the share of the landmarks that were found; with `softConfidence` their
+  // scores count too. Fatal for an empty model.
   float locate(const krf_LocalFeatureSet& model, const kim_IntImage& integral,
                const kgp_SpatialGraph& start, kgp_SpatialGraph& result) const;
   // `out` gets the nodes of the shape model. Both may be the same graph.

@@ -46,11 +46,10 @@ bool hasRefDistance(const krf_Feature& feature) { return feature.refCluster().si
 
 class WindowScan {
  public:
-  // The plain scan has no array of modes.
   struct Results {
     kts_Float3DVecArr& windows;
     kbs_FloatArr& scores;
-    kbs_IntArr* modes;
+    kbs_IntArr* modes;  // the windows' mirror modes; null in the plain scan
 
     void clear() const {
       emptyForAppending(windows);

@@ -12,7 +12,8 @@ class qlf_PatchScan {
   qlf_PatchSize patchSize;
   int32_t border = 0;        // on every side, in pixels of the patch
   kbs_ObjectRef patchTrafo;  // a qde_ImageTrafo
-  float stageBase = 0;       // a rejection loses this factor for each stage that it missed
+  // A rejected window's vote is multiplied by this for each stage that it missed.
+  float stageBase = 0;
 
  protected:
   // Fatal unless the image is a grey one.

@@ -22,8 +22,9 @@ class qlf_LocalDetector : public kbs_ObjectImpl<qlf_LocalDetector, qde_LocalDete
   float warpScaleThreshold = 2;  // the sampling distance of the warp into the search image
   kbs_ObjectRef refGraph;        // a kgp_SpatialGraph
   kge_Cluster2D scanNodePositions;
-  kbs_ObjectRef featureArr;    // a collection with a qlf_Feature for each scan node
-  float stageBase = 0.5f;      // a rejected window loses this factor for each stage that it missed
+  kbs_ObjectRef featureArr;  // a collection with a qlf_Feature for each scan node
+  // A rejected window's vote is multiplied by this for each stage that it missed.
+  float stageBase = 0.5f;
   float outlierDistance = -1;  // when positive: a node farther from the others' fit is undetected
   kbs_StringList scanNodeNames;
   bool resetUndetectedPositions = false;  // otherwise the weaker undetected nodes are left out
