@@ -70,8 +70,8 @@ class IDREL_API qmx_DCR {
   virtual qmx_DCR& operator=(const qmx_DCR& other);
   virtual qmx_DCR& operator=(const kpi_CommonDCR& record);
   // Drops the face box and the landmarks of a result: in the copy `getBoundingBox` is fatal and
-  // `numberOfNodes` is 0. Modules still know where the face is, so a landmarker brings back the
-  // landmarks, but not the box.
+  // `numberOfNodes` is 0. Modules still know where the face is: a template maker makes the same
+  // template of the copy, and a landmarker brings back the landmarks, but not the box.
   qmx_DCR& copy(const qmx_DCR& other);
   void free();  // starts anew; copies keep their contents
 
@@ -112,8 +112,11 @@ class IDREL_API qmx_DCR {
   // The right and lower edges lie just outside.
   void getBoundingBox(float& xMin, float& yMin, float& xMax, float& yMax) const;
   void getBoundingBox(float* xMin, float* yMin, float* xMax, float* yMax) const;
-  bool getPoseAngles(float* tilt, float* pan, float* roll) const;  // degrees; false: unknown
-  float classConfidence(qmx_ObjectClassType type) const;           // -1: unknown
+  // In degrees. Tilt is positive with the nose up, pan with the nose to the right of the picture,
+  // roll with the head turned clockwise. False: unknown.
+  bool getPoseAngles(float* tilt, float* pan, float* roll) const;
+  // 1: surely. Surely not is 0 with some classifiers and -1 with others. -1 is also unknown.
+  float classConfidence(qmx_ObjectClassType type) const;
   float age() const;
   int trackID() const;  // the same face in a sequence of pictures
 
@@ -141,11 +144,12 @@ class IDREL_API qmx_DCR {
   // The pre-template, from which later versions can make a new template.
   unsigned int preTemplateSize() const;  // 0: none
   unsigned int getPreTemplate(void* buffer, unsigned int size) const;
+  // These don't approve the record: call `approved(true)` before a module gets it.
   void putPreTemplate(const void* data, unsigned int size);
   void readPreTemplate(const char* fileName);
 
-  // Where the picture comes from. Template makers, and modules that cut or improve pictures, are
-  // fatal for a record without an image id. Reading a picture file gives it the id 0, and so do
+  // Where the picture comes from. Most template makers, and modules that cut or improve pictures,
+  // are fatal for a record without an image id. Reading a picture file gives it the id 0, and so do
   // finders and landmarkers: finder, eyes and template in a row need none from you. Set one when a
   // picture from memory goes straight to such a module, as after `setFaceCoordinates`.
   int imageID() const;
@@ -165,7 +169,9 @@ class IDREL_API qmx_DCR {
 
   // The whole record, as a file or a block of memory with the same bytes. A block that is too small
   // is fatal: allow 4 bytes a pixel, some thousands for the rest, and your own data. The face box
-  // and the landmarks of a result are not part of it. Reading replaces the contents of all copies.
+  // and the landmarks of a result are not part of it, but as after `copy` modules still know where
+  // the face is: a later version can make new templates of such records. Reading replaces the
+  // contents of all copies.
   void write(const char* fileName) const;
   void read(const char* fileName);
   int write(void* buffer, unsigned int capacity) const;  // returns the bytes used
@@ -215,9 +221,13 @@ class IDREL_API qmx_Module {
   //   "set smoothness"           1 float from 0 to 1: how much a tracker calms its landmarks
   //   "set quality"              1 float from 0 to 1: how often a tracker looks again
   //
+  // A region with left > right or top > bottom is fatal, so put corners that come from a mouse in
+  // order.
+  //
   // "set roll" gives only the angles that the model has. With the grey detectors, as in
   // find_faces.txt, those are quarter turns: 90 adds faces that lie on their side, 180 those that
-  // are upside down, and 45 adds nothing. Their sensitivity goes in whole steps.
+  // are upside down, and 45 adds nothing. Each turn also brings false faces, which can take the
+  // place of true ones. The sensitivity of these detectors goes in whole steps.
   //
   //   for others                 the argument points to       the result is the address of
   //   "get template id"          nothing                      an int32: the templates' format
@@ -304,17 +314,22 @@ class IDREL_API qmx_Relator {
   // compare_faces.txt) the time is quadratic, and so is the memory for templates that are alike:
   // 10000 of one person take 800 MB.
 
-  // Groups templates that seem to show the same person. `labels` holds the group of each template:
-  // set them to -1 beforehand. Those with a group keep it, and new groups get the next numbers;
-  // who is like nobody else keeps -1. Returns the number of new groups. A negative threshold stands
-  // for the one of the model file, a maxClusterSize of 0 for groups of any size. With a similarity
-  // of your own and without the check, the pointers may point to anything; null takes the relator.
+  // Groups templates that seem to show the same person. `labels` holds the group of each template;
+  // any negative number means none, as for all of them at first. New groups get the next numbers;
+  // who is like nobody else keeps his label. Templates that have a group take no part: when new
+  // pictures arrive, run assignClusters first, then this for the rest. Returns the number of new
+  // groups. A negative threshold stands for the one of the model file, a maxClusterSize of 0 for
+  // groups of any size.
+  //
+  // With a similarity of your own and without the check, the pointers may point to anything, unless
+  // the model keeps the templates of one picture apart (qfr_SowGrowStampClusterer). Null takes the
+  // relator.
   int createClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
                      int maxClusterSize, qmx_Similarity similarity, void* user) const;
   int createClusters(const void* const* templates, long* labels, unsigned int count,
                      float threshold, int maxClusterSize, qmx_Similarity similarity,
                      void* user) const;
-  // Adds the templates labelled -1 to the groups of the others; returns how many found one.
+  // Adds the templates without a group to the groups of the others; returns how many found one.
   int assignClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
                      qmx_Similarity similarity, void* user) const;
   int assignClusters(const void* const* templates, long* labels, unsigned int count,
@@ -416,14 +431,21 @@ IDREL_API void qmx_about(char* buffer, int length);
 // its own, and waits for that thread. After a failure the thread has ended and the status is 1. (To
 // wait for other things, too, wait on the condition, under the lock: it is signalled just before.)
 // Records and modules that weren't in use can be used again; memory of the failed call is lost.
-// With libc++ on glibc, link the application with -lgcc_s first: glibc ends threads with that
-// unwinder, and crashes when the other one that libc++ brings comes before it.
 //
 //   throw_handling_thread_and_syncronized = 1;
 //   idrel_error_status = 0;
 //   pthread_create(&thread, nullptr, analysePicture, &job);
 //   pthread_join(thread, nullptr);
 //   if (idrel_error_status != 0) ...
+//
+// Four things still end the process:
+//
+// - a `catch (...)`, a noexcept function or a destructor between the thread's start and the failed
+//   call;
+// - an unwinder other than glibc's, which comes with libc++, or with -static-libgcc together with
+//   -static-libstdc++: link the application with -lgcc_s behind its sources;
+// - a failure on the main thread; the status is 0 then;
+// - running out of memory, which may throw std::bad_alloc.
 extern IDREL_API std::uint8_t throw_handling_thread_and_syncronized;
 extern IDREL_API std::int32_t idrel_error_status;
 extern IDREL_API pthread_mutex_t idrel_complete_lock;

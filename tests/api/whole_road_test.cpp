@@ -119,6 +119,25 @@ TEST_P(WholeRoad, GivesTheKnownScoresForTheKnownEyes) {
   });
 }
 
+TEST_P(WholeRoad, MakesTheTemplateOfAPreTemplate) {
+  qmx_DCR face;
+  putKnownFace(face, knownFaces[0]);
+  qmx_GeneralModule keeper;
+  read(keeper, "pre_template.txt");
+  keeper.execute("set pretemplate mode", "out");
+  const qmx_DCR kept = (face >> keeper).out();
+  std::vector<char> preTemplate(kept.preTemplateSize());
+  kept.getPreTemplate(preTemplate.data(), unsigned(preTemplate.size()));
+
+  qmx_DCR later;
+  later.putPreTemplate(preTemplate.data(), unsigned(preTemplate.size()));
+  later.approved(true);
+  keeper.execute("set pretemplate mode", "restore");
+  const qmx_DCR restored = (later >> keeper).out();
+  later.imageID(0);
+  EXPECT_GT(relator.compare(templateOf(face).data(), templateOf(restored).data()), 0.99f);
+}
+
 INSTANTIATE_TEST_SUITE_P(TextAndBinaryModels, WholeRoad, testing::Values(ksm_TEXT, ksm_BINARY));
 
 // The usual pairs cap splits a list of more than 5000 templates into chunks that never meet. Here
