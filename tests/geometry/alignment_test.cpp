@@ -127,6 +127,9 @@ TEST(Alignment2D, FewPointsLeaveSimplerKinds) {
   other.append({4, 8});
   for (const kts_AltType type : {kts_RIGID, kts_LINEAR, kts_RIGID_MIRROR})
     expectMap(one.alt(other, type), {{8, 4}, {0, -2, 2, 0}}, "two points");
+  for (uint32_t seed = 0; seed < 20; ++seed)
+    EXPECT_GT(randomPoints(2, seed).alt(randomPoints(2, seed + 100), kts_RIGID_MIRROR).mat.det(),
+              0);
   expectMap(one.alt(other, kts_IDENTITY), {{0, 0}, {1, 0, 0, 1}}, "identity");
 
   const kge_Cluster2D none;

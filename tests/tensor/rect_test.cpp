@@ -39,8 +39,8 @@ TEST(Rect, Operations) {
   EXPECT_TRUE(kts_FloatRect(square).enlarge(1) == kts_FloatRect(-1, -1, 11, 11));
   EXPECT_TRUE(square.scaled(2) == kts_FloatRect(-5, -5, 15, 15));
   EXPECT_TRUE(kts_FloatRect({5, 6}, 4, 2) == kts_FloatRect(3, 5, 7, 7));
-  EXPECT_TRUE(kts_FloatRect().mapToGrid({60, 45, 110, 70}, {10, 20, 110, 70}, 50, 25) ==
-              kts_FloatRect(25, 12.5f, 50, 25));
+  EXPECT_TRUE(kts_FloatRect().mapToGrid({60, 45, 110, 70}, {10, 20, 110, 70}, 50, 10) ==
+              kts_FloatRect(25, 5, 50, 10));
 }
 
 TEST(Rect, CopiesItsRelatives) {

@@ -50,6 +50,8 @@ TEST(LocalBitScanner, IndicesOutsideTheRegionAreFatal) {
   EXPECT_EQ(scanner.positionIndex(), 15);
   EXPECT_FATAL(scanner.moveTo(16));
   EXPECT_FATAL(scanner.moveTo(-1));
+  scanner.patchHeight = 6;
+  EXPECT_EQ(scanner.centreOf(0), kts_Float2DVec(12, 13));
   scanner.setRegion({36, 5, 90, 20});
   EXPECT_EQ(scanner.positionOf(3), kts_Float2DVec(36, 5));
   EXPECT_FATAL(scanner.moveTo(0));

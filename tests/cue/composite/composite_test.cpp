@@ -204,6 +204,8 @@ TEST(TwinRelators, MixInTheSecondScoreOnlyInTheBand) {
     EXPECT_NEAR(scores[i], cases[i].expected, 1e-6) << i;
   }
   EXPECT_EQ(relator.relate(*twin(1, 1), *twin(0.5f, -1)), 0.25f);
+  relator.fusion.lowerBound2 = 0.2f;
+  EXPECT_FLOAT_EQ(relator.relate(*twin(1, 1), *twin(0.5f, 0.6f)), 0.5f);
   EXPECT_EQ(qfh_TwinCue2Relator().relate(*twin(1, 1), *twin(1)), -1);
   EXPECT_FATAL(relator.relate(*twin(1, 1), qfh_TwinCue()));
 }

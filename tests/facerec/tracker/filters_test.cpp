@@ -28,8 +28,8 @@ TEST(KalmanScalarFilter, AveragesAConstantAndLearnsARate) {
 
   qtr_KalmanScalarFilter moving = kalman({1, 1000, 0}, 1);
   moving.reset();
-  for (int32_t time = 0; time < 10; ++time) moving.filter(time, float(5 + 3 * time));
-  EXPECT_NEAR(moving.predict(20), 65, 0.01);
+  for (const float time : {0.0f, 0.5f}) moving.filter(time, 5 + 3 * time);
+  EXPECT_NEAR(moving.predict(4.5), 18.5, 0.2);
 }
 
 TEST(PoseFilters, PutTheReferenceWhereTheSmoothedPoseIs) {

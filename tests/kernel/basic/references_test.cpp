@@ -162,7 +162,8 @@ TEST(ObjectRef, BinaryForms) {
   EXPECT_EQ(read(std::string("\0\3\x17\0\0\0\1", 7) + five).as<kbs_IntObj>().value, 5);
   EXPECT_EQ(read(std::string("\0\3\x18\0\0\0\1\0", 8) + five).as<kbs_IntObj>().value, 5);
   // The header of old files: family, unused, module, class.
-  EXPECT_EQ(read(std::string("\1\0\0\0\0\0\0\x1a\0\5\0\0\0", 13)).as<kbs_IntObj>().value, 5);
+  EXPECT_EQ(read(std::string("\1\0\0\7\0\0\0\x1a\0\5\0\0\0", 13)).as<kbs_IntObj>().value, 5);
+  EXPECT_EQ(read(std::string("\1\0\0\7\0\0\0\x17\0\1", 10) + five).as<kbs_IntObj>().value, 5);
 }
 
 TEST(ObjectRef, NestingHasALimit) {

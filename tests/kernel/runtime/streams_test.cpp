@@ -36,7 +36,7 @@ void walk(ksm_InStream& in, const std::string& data) {
   const int64_t size = int64_t(data.size());
   int64_t position = 0;
   Dice dice;
-  std::string buffer(20000, 0);
+  std::string buffer(40000, 0);
   for (int step = 0; step < 20000; ++step) {
     const int64_t length = dice.below(4) == 0 ? dice.below(16385) : dice.below(20);
     const int64_t left = std::max<int64_t>(0, size - position);
@@ -56,10 +56,11 @@ void walk(ksm_InStream& in, const std::string& data) {
         break;
       case 3:
       case 4: {
-        const int64_t got = std::min(length, left);
         const bool moves = dice.below(2) == 0;
-        ASSERT_EQ(int64_t(moves ? in.readBytes(buffer.data(), uint64_t(length))
-                                : in.peekBytes(buffer.data(), uint64_t(length))),
+        const int64_t wanted = moves ? 2 * length : length;
+        const int64_t got = std::min(wanted, left);
+        ASSERT_EQ(int64_t(moves ? in.readBytes(buffer.data(), uint64_t(wanted))
+                                : in.peekBytes(buffer.data(), uint64_t(wanted))),
                   got);
         ASSERT_EQ(
             buffer.compare(0, size_t(got), data, size_t(std::min(position, size)), size_t(got)), 0);

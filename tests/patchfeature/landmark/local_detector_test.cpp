@@ -56,13 +56,23 @@ TEST(PatchLocalDetector, MovesEachNodeOntoItsPatternAtTwoSizes) {
     qpf_LocalDetector model(*objectFrom(detector()).object);
     model.weightedPosition = model.compactFeatures = scale == 2;
     kgp_SpatialGraph graph = startGraph(float(scale));
-    EXPECT_GT(model.locate(pictureOf(planted, scale), graph, graph), 0.9f);
+    EXPECT_NEAR(model.locate(pictureOf(planted, scale), graph, graph), 0.96, 0.01);
     EXPECT_NEAR(graph.principalMat.m00, 0.9397, 1e-3);  // the cosine of the pan
     graph.scaleAroundCenter(1.0f / float(scale), {}, graph, kgp_ALL_NODES);
     expectNodes(graph, planted, 0.6f);
     EXPECT_EQ(written(model).find("qpf_RectFeature") == std::string::npos, model.compactFeatures);
     EXPECT_EQ(model.locate(flatPicture(130, 130), graph, graph), 0);
   }
+}
+
+// Its window reaches 6 pixels farther down than the pattern, so its centre lies 3 pixels lower.
+TEST(PatchLocalDetector, PlacesNodesAtTheCentreOfAWindowThatIsNotSquare) {
+  qpf_LocalDetector model(*objectFrom(detector()).object);
+  model.patchHeight = 30;
+  kgp_SpatialGraph result;
+  model.locate(pictureOf({{0, 30, 30}, {1, 90, 30}, {2, 30, 90}, {3, 90, 90}}), startGraph(),
+               result);
+  expectNodes(result, {{0, 30, 33}, {1, 90, 33}, {2, 30, 93}, {3, 90, 93}}, 0.1f);
 }
 
 // The application knows roughly where the two upper nodes are. The search adds the other two.

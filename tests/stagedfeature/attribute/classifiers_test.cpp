@@ -107,21 +107,21 @@ TEST(MultiClassifier, ScoresEachClassAndDerivesAValue) {
   readFrom(
       "qlf_MultiClassifier 1.00 patch size = (16, 16) border = 0 patch trafo = " + trafoText(-1) +
           "stage base = 0 feature arr = kbs_ObjectList " + greyQuad() + greyQuad(inverse) +
-          "end_of_list vector map = NULL conf factor = 0.02 conf offset = 0\n"
+          "end_of_list vector map = NULL conf factor = 0.02 conf offset = -1\n"
           "tag list = \"plain\" \"inverse\" end_of_list class val map = NULL conf map = NULL",
       classifier);
-  const float high = float(std::tanh(1.0));
+  const float high = float(std::tanh(0.5));
   kbs_FloatArr scores;
   int32_t winner = -1;
   float value = 7;
   EXPECT_FLOAT_EQ(classifier.classify(faceWith(inverse), eyes(), scores, &winner, &value), high);
-  EXPECT_EQ(std::tuple(scores.size(), scores[0], value), std::tuple(2, 0, 7));
+  EXPECT_EQ(std::tuple(scores.size(), scores[0], value), std::tuple(2, -high, 7));
   EXPECT_STREQ(classifier.classTag(winner), "inverse");
 
   classifier.classValMap.setClone(regression(1, {10, 20}));
   classifier.confMap.setClone(regression(1, {-1, 0}));
   EXPECT_FLOAT_EQ(classifier.classify(faceWith(signs), eyes(), scores, nullptr, &value), -high);
-  EXPECT_FLOAT_EQ(value, 10 * high);
+  EXPECT_FLOAT_EQ(value, 10 * high - 20 * high);
   EXPECT_FLOAT_EQ(classifier.classify(faceWith(signs), eyes(), scores, nullptr, nullptr), high);
 
   classifier.tagList.append("third");
