@@ -1,6 +1,6 @@
 // Follows any number of faces, each with a track of its own. The detector runs at intervals and
 // whenever a track is lost; what it finds confirms tracks or starts new ones, whose ids count up
-// from 0.
+// from 0. A track without confidence, such as that of hidden eyes, is not listed but may recover.
 //
 // While there is no track, `track` returns 0 but lists the detector's guesses under the id -1.
 #pragma once

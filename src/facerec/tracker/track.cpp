@@ -78,7 +78,7 @@ float qtr_StdTrack::update(const kim_Image& image, double time) {
 
 void qtr_StdTrack::merge(const kim_Image& image, const kgp_SpatialGraph& graph, float conf,
                          double time) {
-  if (state_->face.conf >= 0 && !differsFrom(graph)) return;
+  if (state_->face.conf > 0 && !differsFrom(graph)) return;
   confirm(conf, time);
   moveTo(image, graph);
   if (auto* held = filter.asOptional<qtr_Filter>()) held->reset();

@@ -171,6 +171,21 @@ TEST_F(Schedule, DetectionsConfirmEndAndStartTracks) {
   EXPECT_EQ(places(), (Places{{-1, 7}}));
 }
 
+TEST_F(Schedule, AFaceWithoutConfidenceHidesNoOther) {
+  scene.faces = {{0, 0.8f}, {100, 0}, {200, 0.8f}};
+  step(multi, -1);
+  EXPECT_EQ(places(), (Places{{0, 0}, {1, 200}}));
+
+  scene.flowConf = scene.revisorConf = 0;
+  scene.faces = {{0, 0}, {200, 0.8f}};
+  step(multi, -1);
+  EXPECT_EQ(places(), (Places{{1, 200}}));
+
+  scene.faces = {{0, 0}, {4, 0.8f}};  // Another face comes close to the lost one.
+  step(multi, -1);
+  EXPECT_EQ(places(), (Places{{2, 4}}));
+}
+
 TEST_F(Schedule, TracksInBlindRegionsNeedNoConfirmation) {
   multi.blindRegion.setClone(qde_BoxParam());
   scene.blindRegions = true;
