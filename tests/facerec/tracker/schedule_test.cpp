@@ -181,6 +181,11 @@ TEST_F(Schedule, AFaceWithoutConfidenceHidesNoOther) {
   step(multi, -1);
   EXPECT_EQ(places(), (Places{{1, 200}}));
 
+  scene.revisorConf = 0.9f;
+  EXPECT_EQ(step(multi, -1), "rfr");
+  EXPECT_EQ(places(), (Places{{0, 0}, {1, 200}}));
+
+  scene.revisorConf = 0;
   scene.faces = {{0, 0}, {4, 0.8f}};  // Another face comes close to the lost one.
   step(multi, -1);
   EXPECT_EQ(places(), (Places{{2, 4}}));
