@@ -59,7 +59,7 @@ void qtr_MultiTracker::describe(const qde_DetInfoArr& detections, const kim_Imag
   for (int32_t i = 0; i < faces.size(); ++i) {
     qde_TrackInfo& face = faces[i] = qde_TrackInfo();
     face.id = -1;
-    faceDetector().graphOf(detections[i], image, face.graph, &face.conf);
+    qtr_placeLandmarks(faceDetector(), detections[i], image, face.graph, face.conf);
   }
 }
 

@@ -1,4 +1,5 @@
 // When the trackers call their parts, and what they make of the answers.
+#include <optional>
 #include <vector>
 
 #include "facerec/tracker/flow.h"
@@ -17,6 +18,8 @@ struct Scene {
   std::vector<std::pair<float, float>> faces;  // x and activity
   float flowConf = 1;
   float revisorConf = 0.9f;
+  std::optional<float> landmarkConf;  // otherwise a face's activity
+  float roll = 0;
   bool blindRegions = false;
   std::string calls;  // d: detect, r: revise, i: start of a flow, f: its step, b: blind region
   std::vector<float> settings;
@@ -42,8 +45,11 @@ class Detector : public qde_Detector {
   bool setSensitivity(float value) override { return scene.sensitivity = value, true; }
   bool clearObjects() override { return scene.blindRegions; }
   bool addObject(const kbs_Object&) override { return scene.calls += 'b', true; }
-  bool graphOf(const qde_DetInfo& info, kgp_SpatialGraph& graph) override {
+  // As a detector that holds a landmark detector: the graph is upright, whatever the roll.
+  bool graphOf(const qde_DetInfo& info, const kim_Image&, kgp_SpatialGraph& graph,
+               float* conf) override {
     graph = eyesAt(info.uls.x);
+    *conf = scene.landmarkConf.value_or(info.act);
     return true;
   }
 
@@ -52,7 +58,8 @@ class Detector : public qde_Detector {
     scene.calls += 'd';
     scene.region = region;
     out.setSize(0);
-    for (const auto& [x, activity] : scene.faces) out.append({{x, 0, 1}, activity, 0, 0, 0, 0, 1});
+    for (const auto& [x, activity] : scene.faces)
+      out.append({{x, 0, 1}, activity, 0, 0, scene.roll, 0, 1});
     return out.size();
   }
 };
@@ -189,6 +196,14 @@ TEST_F(Schedule, AFaceWithoutConfidenceHidesNoOther) {
   scene.faces = {{0, 0}, {4, 0.8f}};  // Another face comes close to the lost one.
   step(multi, -1);
   EXPECT_EQ(places(), (Places{{2, 4}}));
+}
+
+TEST_F(Schedule, ARejectedWindowIsNoFaceWhateverItsLandmarksSay) {
+  scene.faces = {{7, -0.5f}};
+  scene.landmarkConf = 0.9f;
+  step(multi, 0);
+  EXPECT_EQ(places(), (Places{{-1, 7}}));
+  EXPECT_EQ(out[0].conf, -0.5f);
 }
 
 TEST_F(Schedule, TracksInBlindRegionsNeedNoConfirmation) {
