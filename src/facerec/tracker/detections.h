@@ -16,7 +16,7 @@ inline const qde_DetInfo& qtr_strongest(const qde_DetInfoArr& detections) {
                            [](auto& a, auto& b) { return a.act < b.act; });
 }
 
-// As the detector's graphOf, but a rejected window keeps its negative activity as confidence, even
-// where a landmark detector is sure of its nodes.
+// As the detector's graphOf, but with two things that a landmark detector in it doesn't know: the
+// face keeps its roll, and a rejected window its negative activity as confidence.
 void qtr_placeLandmarks(qde_Detector& detector, const qde_DetInfo& face, const kim_Image& image,
                         kgp_SpatialGraph& graph, float& conf);

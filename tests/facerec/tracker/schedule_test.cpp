@@ -206,6 +206,21 @@ TEST_F(Schedule, ARejectedWindowIsNoFaceWhateverItsLandmarksSay) {
   EXPECT_EQ(out[0].conf, -0.5f);
 }
 
+TEST_F(Schedule, AFaceOnItsSideStaysThereWhenItsLandmarksAreRefined) {
+  scene.faces = {{0, 0.8f}};
+  scene.roll = 90;
+  Detector detector;
+  qtr_ScanRevisor revisor;
+  revisor.setDetector(&detector);
+  kgp_SpatialGraph revised;
+  revisor.revise(kim_ByteImage(), eyesAt(0), revised);
+  EXPECT_NEAR(revised.rollAngle(), M_PI_2, 1e-4);
+  for (qde_Tracker* tracker : std::array<qde_Tracker*, 2>{&single, &multi}) {
+    step(*tracker, 0);
+    EXPECT_NEAR(out[0].graph.rollAngle(), M_PI_2, 1e-4);
+  }
+}
+
 TEST_F(Schedule, TracksInBlindRegionsNeedNoConfirmation) {
   multi.blindRegion.setClone(qde_BoxParam());
   scene.blindRegions = true;
