@@ -26,7 +26,7 @@ kge_Cluster2D pointsOf(const kgp_SpatialGraph& graph) {
 }  // namespace
 
 float qtr_graphShapeSimilarity(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB) {
-  krt_require(graphA.nodeCount() == graphB.nodeCount());
+  if (graphA.nodeCount() != graphB.nodeCount()) return kgp_similarity(graphA, graphB);
   if (graphA.nodeCount() == 0) return 0;
   const kge_Cluster2D a = pointsOf(graphA), b = pointsOf(graphB);
   float sumOfSquares = 0;

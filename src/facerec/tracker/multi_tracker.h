@@ -54,5 +54,5 @@ class qtr_MultiTracker : public kbs_ObjectImpl<qtr_MultiTracker, qtr_DetectingTr
 };
 
 // 1 for graphs in the same place, and 1/2 when their nodes are as far apart as those of the smaller
-// graph are from its centre. Nodes are paired by index; different numbers of them are fatal.
+// graph are from its centre. Nodes are paired by index, or by id when their numbers differ.
 float qtr_graphShapeSimilarity(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB);

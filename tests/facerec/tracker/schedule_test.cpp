@@ -20,6 +20,7 @@ struct Scene {
   float revisorConf = 0.9f;
   std::optional<float> landmarkConf;  // otherwise a face's activity
   float roll = 0;
+  float nosesFrom = INFINITY;  // the x from which faces have a third landmark
   bool blindRegions = false;
   std::string calls;  // d: detect, r: revise, i: start of a flow, f: its step, b: blind region
   std::vector<float> settings;
@@ -49,6 +50,7 @@ class Detector : public qde_Detector {
   bool graphOf(const qde_DetInfo& info, const kim_Image&, kgp_SpatialGraph& graph,
                float* conf) override {
     graph = eyesAt(info.uls.x);
+    if (info.uls.x >= scene.nosesFrom) graph.appendNode()->id = 9;
     *conf = scene.landmarkConf.value_or(info.act);
     return true;
   }
@@ -219,6 +221,13 @@ TEST_F(Schedule, AFaceOnItsSideStaysThereWhenItsLandmarksAreRefined) {
     step(*tracker, 0);
     EXPECT_NEAR(out[0].graph.rollAngle(), M_PI_2, 1e-4);
   }
+}
+
+TEST_F(Schedule, FacesMayHaveDifferentNumbersOfLandmarks) {
+  scene.faces = {{0, 0.8f}, {100, 0.8f}, {101, 0.8f}};
+  scene.nosesFrom = 101;
+  step(multi, 0);
+  EXPECT_EQ(places(), (Places{{0, 0}, {1, 100}}));
 }
 
 TEST_F(Schedule, TracksInBlindRegionsNeedNoConfirmation) {
