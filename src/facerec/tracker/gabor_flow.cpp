@@ -35,11 +35,12 @@ kts_Float3DAlt withDepth(const kts_Float2DAlt& motion) {
 
 }  // namespace
 
+// With the tilt and pan of the face, but without its roll: the window turns along with it.
 kgp_SpatialGraph qtr_GaborFlow::referenceInWindow(const kts_Float3DMat& pose) const {
   kgp_SpatialGraph reference(refGraph.as<kgp_Graph>());
   const auto centre = [&] { return reference.center(kgp_ALL_NODES); };
-  const kts_Float3DMat rotation =
-      qde_rotationFromAngles(qde_anglesFromRotation(pose, qde_PAN_FIRST), qde_TILT_FIRST);
+  const kts_Float3DVec angles = qde_anglesFromRotation(pose, qde_PAN_FIRST);
+  const kts_Float3DMat rotation = qde_rotationFromAngles({angles.x, angles.y, 0}, qde_TILT_FIRST);
   reference.transformAroundCenter(rotation, centre(), reference, kgp_ALL_NODES);
   const float distance = refDistance.compute(reference);
   krt_require(distance > 0);

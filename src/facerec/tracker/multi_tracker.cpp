@@ -26,7 +26,7 @@ kge_Cluster2D pointsOf(const kgp_SpatialGraph& graph) {
 }  // namespace
 
 float qtr_graphShapeSimilarity(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB) {
-  krt_require(graphA.nodeCount() == graphB.nodeCount());
+  if (graphA.nodeCount() != graphB.nodeCount()) return kgp_similarity(graphA, graphB);
   if (graphA.nodeCount() == 0) return 0;
   const kge_Cluster2D a = pointsOf(graphA), b = pointsOf(graphB);
   float sumOfSquares = 0;
@@ -59,7 +59,7 @@ void qtr_MultiTracker::describe(const qde_DetInfoArr& detections, const kim_Imag
   for (int32_t i = 0; i < faces.size(); ++i) {
     qde_TrackInfo& face = faces[i] = qde_TrackInfo();
     face.id = -1;
-    faceDetector().graphOf(detections[i], image, face.graph, &face.conf);
+    qtr_placeLandmarks(faceDetector(), detections[i], image, face.graph, face.conf);
   }
 }
 
@@ -111,12 +111,13 @@ void qtr_MultiTracker::detectFaces(const kim_Image& image, double time) {
     return !live.matched && (!blind || live.track->conf() < 0);
   });
   for (int32_t i = 0; i < faces.size(); ++i)
-    if (!merged[size_t(i)]) startTrack(faces[i], image, time);
+    if (!merged[size_t(i)] && faces[i].conf > 0) startTrack(faces[i], image, time);
 }
 
 void qtr_MultiTracker::dropDuplicates() {
   std::vector<LiveTrack>& live = tracks_->live;
   for (auto older = live.begin(); older != live.end(); ++older) {
+    if (!(older->track->conf() > 0)) continue;
     const auto isSameFace = [&](const LiveTrack& younger) {
       return qtr_graphShapeSimilarity(older->track->graph(), younger.track->graph()) >
              identityGraphSimThr;
@@ -136,8 +137,9 @@ int32_t qtr_MultiTracker::trackFrame(const kim_Image& image, double frameTime,
     describe(lastDetections(), image, out);
     return 0;
   }
-  out.setSize(int32_t(live.size()));
-  for (int32_t i = 0; i < out.size(); ++i) out[i] = live[size_t(i)].track->trackInfo();
+  out.setSize(0);
+  for (const LiveTrack& each : live)
+    if (each.track->conf() > 0) out.append(each.track->trackInfo());
   return out.size();
 }
 

@@ -1,6 +1,6 @@
 // Follows any number of faces, each with a track of its own. The detector runs at intervals and
 // whenever a track is lost; what it finds confirms tracks or starts new ones, whose ids count up
-// from 0.
+// from 0. A track without confidence, such as that of hidden eyes, is not listed but may recover.
 //
 // While there is no track, `track` returns 0 but lists the detector's guesses under the id -1.
 #pragma once
@@ -54,5 +54,5 @@ class qtr_MultiTracker : public kbs_ObjectImpl<qtr_MultiTracker, qtr_DetectingTr
 };
 
 // 1 for graphs in the same place, and 1/2 when their nodes are as far apart as those of the smaller
-// graph are from its centre. Nodes are paired by index; different numbers of them are fatal.
+// graph are from its centre. Nodes are paired by index, or by id when their numbers differ.
 float qtr_graphShapeSimilarity(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB);

@@ -126,6 +126,8 @@ auto qtr_RigidFilter::scalarFilters() const -> ScalarFilters {
 
 auto qtr_RigidFilter::measure(const kgp_SpatialGraph& reference,
                               const kgp_SpatialGraph& graph) const -> std::optional<Pose> {
+  const kbs_IntArr common = reference.idArr(kgp_ALL_NODES).intersection(graph.idArr(kgp_ALL_NODES));
+  if (common.indicesGreater(-1).size() < 3) return {};
   const kts_Float3DAlt fit = kgp_alt3D(reference, graph, kts_RIGID);
   if (!spansSpace(fit.mat)) return {};
   // The exponent is not quite a third; it stays, so that results remain the same.
@@ -153,11 +155,19 @@ auto qtr_RigidPlanarFilter::measure(const kgp_SpatialGraph& reference,
   const kts_Float2DAlt fit = kgp_alt2D(reference, graph, kts_RIGID);
   const auto logScale = float(std::log(std::sqrt(double(fit.mat.det()))));
   const auto roll = float(std::atan2(double(fit.mat.yx), double(fit.mat.xx)));
-  return Pose{fit.vec.x, fit.vec.y, logScale, 0, 0, roll};
+  const kts_Float3DVec head = qde_anglesFromRotation(graph.principalMat, qde_PAN_FIRST);
+  return Pose{fit.vec.x, fit.vec.y, logScale, head.x, head.y, roll};
 }
 
 kts_Float3DMat qtr_RigidPlanarFilter::matrixOf(const Pose& pose) const {
   return kts_Float3DMat().initRotationZ(pose[ROLL]) *= scaleOf(pose[LOG_SCALE]);
+}
+
+void qtr_RigidPlanarFilter::place(const kgp_SpatialGraph& reference, const Pose& pose,
+                                  kgp_SpatialGraph& out) const {
+  qtr_PoseFilter::place(reference, pose, out);
+  out.principalMat =
+      matrixOf(pose) * qde_rotationFromAngles({pose[TILT], pose[PAN], 0}, qde_PAN_FIRST);
 }
 
 void qtr_RigidPlanarFilter::fields(kbs_FieldIo& io) {

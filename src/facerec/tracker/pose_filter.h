@@ -55,12 +55,13 @@ class qtr_PoseFilter : public qtr_Filter {
   virtual std::optional<Pose> measure(const kgp_SpatialGraph& reference,
                                       const kgp_SpatialGraph& graph) const = 0;
   virtual kts_Float3DMat matrixOf(const Pose& pose) const = 0;
+  virtual void place(const kgp_SpatialGraph& reference, const Pose& pose,
+                     kgp_SpatialGraph& out) const;
 
   void referenceFields(kbs_FieldIo& io);
 
  private:
   const kgp_SpatialGraph& centredReference() const;
-  void place(const kgp_SpatialGraph& reference, const Pose& pose, kgp_SpatialGraph& out) const;
 
   struct State {
     bool resetPending = true;
@@ -71,7 +72,8 @@ class qtr_PoseFilter : public qtr_Filter {
   kbs_Scratch<State> state_;
 };
 
-// Follows the head in space, with angles in degrees. Both graphs need depth.
+// Follows the head in space, with angles in degrees. Both graphs need depth, and three nodes in
+// common.
 class qtr_RigidFilter : public kbs_ObjectImpl<qtr_RigidFilter, qtr_PoseFilter> {
  public:
   kbs_ObjectRef panFilter;
@@ -86,7 +88,8 @@ class qtr_RigidFilter : public kbs_ObjectImpl<qtr_RigidFilter, qtr_PoseFilter> {
   kts_Float3DMat matrixOf(const Pose& pose) const override;
 };
 
-// Follows the face in the plane of the picture, with the roll in radians.
+// Follows the face in the plane of the picture, with the roll in radians. The head keeps the tilt
+// and the pan that it was measured with.
 class qtr_RigidPlanarFilter : public kbs_ObjectImpl<qtr_RigidPlanarFilter, qtr_PoseFilter> {
  public:
   void fields(kbs_FieldIo& io);
@@ -95,4 +98,6 @@ class qtr_RigidPlanarFilter : public kbs_ObjectImpl<qtr_RigidPlanarFilter, qtr_P
   std::optional<Pose> measure(const kgp_SpatialGraph& reference,
                               const kgp_SpatialGraph& graph) const override;
   kts_Float3DMat matrixOf(const Pose& pose) const override;
+  void place(const kgp_SpatialGraph& reference, const Pose& pose,
+             kgp_SpatialGraph& out) const override;
 };

@@ -30,7 +30,7 @@ float qtr_ScanRevisor::revise(const kim_Image& image, const kgp_SpatialGraph& in
   if (detections_->size() == 0) return 0;
   float conf = -1;
   if (qtr_holdsFaces(*detections_))
-    detector()->graphOf(qtr_strongest(*detections_), image, out, &conf);
+    qtr_placeLandmarks(*detector(), qtr_strongest(*detections_), image, out, conf);
   return conf;
 }
 

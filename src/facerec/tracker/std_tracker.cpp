@@ -39,7 +39,7 @@ float qtr_StdTracker::detect(const kim_Image& image, kgp_SpatialGraph& graph) {
   const qde_DetInfoArr& detections = detectInRegion(image);
   float conf = 0;
   if (qtr_holdsFaces(detections))
-    faceDetector().graphOf(qtr_strongest(detections), image, graph, &conf);
+    qtr_placeLandmarks(faceDetector(), qtr_strongest(detections), image, graph, conf);
   return conf;
 }
 

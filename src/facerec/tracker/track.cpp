@@ -64,12 +64,9 @@ void qtr_StdTrack::revise(const kim_Image& image, double time) {
 float qtr_StdTrack::update(const kim_Image& image, double time) {
   krt_require(state_->started);
   qde_TrackInfo& face = state_->face;
-  bool flowFailed = false;
-  if (face.conf > 0) {
+  if (face.conf > 0)
     face.conf = flow.as<qtr_Flow>().track(image, face.graph) * state_->confirmedConf;
-    flowFailed = !(face.conf > 0);
-  }
-  if (flowFailed || time - state_->confirmedTime > revisionInterval.at(quality))
+  if (!(face.conf > 0) || time - state_->confirmedTime > revisionInterval.at(quality))
     revise(image, time);
   if (auto* held = filter.asOptional<qtr_Filter>())
     qtr_smoothGraph(*held, face.conf, time, graphSimThr.at(smoothness), face.graph);
@@ -78,7 +75,7 @@ float qtr_StdTrack::update(const kim_Image& image, double time) {
 
 void qtr_StdTrack::merge(const kim_Image& image, const kgp_SpatialGraph& graph, float conf,
                          double time) {
-  if (state_->face.conf >= 0 && !differsFrom(graph)) return;
+  if (state_->face.conf > 0 && !differsFrom(graph)) return;
   confirm(conf, time);
   moveTo(image, graph);
   if (auto* held = filter.asOptional<qtr_Filter>()) held->reset();

@@ -28,7 +28,7 @@ class qtr_Track : public kbs_ObjectImpl<qtr_Track, kbs_Object> {
                      double time);
 };
 
-// Follows its face with a flow, and revises it at intervals and when the flow fails. The confidence
+// Follows its face with a flow, and revises it at intervals and while it is lost. The confidence
 // is that of the last detection or revision times that of the flow.
 class qtr_StdTrack : public kbs_ObjectImpl<qtr_StdTrack, qtr_Track> {
  public:

@@ -22,6 +22,13 @@ bool qpf_SatDetector::setRollRange(float start, float width) {
   return search_.setRollRange(settings, {start, width});
 }
 
+bool qpf_SatDetector::graphOf(const qde_DetInfo& info, const kim_Image&, kgp_SpatialGraph& graph,
+                              float* conf) {
+  qde_placeRefGraph(refGraph(info.gdx), patchWidth(), patchHeight(), info, graph);
+  if (conf) *conf = info.act;
+  return true;
+}
+
 const kbs_ObjectRef* qpf_SatDetector::featureOf(const kbs_Object* object) {
   const auto* detector = kbs_maybe<qpf_SatDetector>(object);
   return detector ? &detector->settings.feature : nullptr;

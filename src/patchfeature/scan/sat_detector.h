@@ -1,6 +1,5 @@
 // A face detector that tries patch features on every window of an integral image, scale by scale.
-// The gdx of a detection is the index of its feature in the collection. It places no landmarks
-// itself: callers take refGraph(gdx).
+// The gdx of a detection is the index of its feature in the collection.
 #pragma once
 
 #include "detector/detector.h"
@@ -17,6 +16,11 @@ class qpf_SatDetector : public kbs_ObjectImpl<qpf_SatDetector, qde_Detector> {
 
   void setRange(float minDistance, float maxDistance) override;
   bool setRollRange(float start, float width) override;
+
+  // Without a picture no landmarks are placed: face finders put refGraph(gdx) there themselves.
+  using qde_Detector::graphOf;
+  bool graphOf(const qde_DetInfo& info, const kim_Image& image, kgp_SpatialGraph& graph,
+               float* conf) override;
 
   // The reference to the feature of such a detector; null for any other object.
   static const kbs_ObjectRef* featureOf(const kbs_Object* object);

@@ -1,3 +1,4 @@
+#include "detector/angles.h"
 #include "detector/rotation.h"
 #include "facerec/tracker/pose_filter.h"
 #include "facerec/tracker/scalar_filter.h"
@@ -53,6 +54,25 @@ TEST(PoseFilters, PutTheReferenceWhereTheSmoothedPoseIs) {
     filter->setSmoothness(0.5f);
     filter->filter(1, 2, head(angles, 200), out);
     EXPECT_GT(kgp_similarity(out, head(angles, 200)), 0.99);
+  }
+}
+
+TEST(PoseFilters, TheHeadKeepsItsPose) {
+  const kgp_SpatialGraph eyes = makeGraph({{0, -1, 0}, {1, 1, 0}});
+  const kts_Float3DVec angles(9, 25, 30);
+  kgp_SpatialGraph in = eyes;
+  in.transform({{100, 50, 0}, kts_Float3DMat().initRotationZ(qde_radians(30)) *= 10}, in,
+               kgp_ALL_NODES);
+  in.principalMat = qde_rotationFromAngles(angles, qde_PAN_FIRST);
+  qtr_RigidFilter spatial;
+  qtr_RigidPlanarFilter planar;
+  for (qtr_PoseFilter* filter : std::array<qtr_PoseFilter*, 2>{&spatial, &planar}) {
+    filter->refGraph.setClone(eyes);
+    kgp_SpatialGraph out;
+    filter->filter(1, 0, in, out);
+    EXPECT_GT(kgp_similarity(out, in), 0.99);
+    const kts_Float3DVec kept = qde_anglesFromRotation(out.principalMat, qde_PAN_FIRST);
+    EXPECT_LT((kept - angles).norm(), 0.01);
   }
 }
 

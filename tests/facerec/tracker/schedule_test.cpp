@@ -1,4 +1,5 @@
 // When the trackers call their parts, and what they make of the answers.
+#include <optional>
 #include <vector>
 
 #include "facerec/tracker/flow.h"
@@ -17,6 +18,9 @@ struct Scene {
   std::vector<std::pair<float, float>> faces;  // x and activity
   float flowConf = 1;
   float revisorConf = 0.9f;
+  std::optional<float> landmarkConf;  // otherwise a face's activity
+  float roll = 0;
+  float nosesFrom = INFINITY;  // the x from which faces have a third landmark
   bool blindRegions = false;
   std::string calls;  // d: detect, r: revise, i: start of a flow, f: its step, b: blind region
   std::vector<float> settings;
@@ -42,8 +46,12 @@ class Detector : public qde_Detector {
   bool setSensitivity(float value) override { return scene.sensitivity = value, true; }
   bool clearObjects() override { return scene.blindRegions; }
   bool addObject(const kbs_Object&) override { return scene.calls += 'b', true; }
-  bool graphOf(const qde_DetInfo& info, kgp_SpatialGraph& graph) override {
+  // As a detector that holds a landmark detector: the graph is upright, whatever the roll.
+  bool graphOf(const qde_DetInfo& info, const kim_Image&, kgp_SpatialGraph& graph,
+               float* conf) override {
     graph = eyesAt(info.uls.x);
+    if (info.uls.x >= scene.nosesFrom) graph.appendNode()->id = 9;
+    *conf = scene.landmarkConf.value_or(info.act);
     return true;
   }
 
@@ -52,7 +60,8 @@ class Detector : public qde_Detector {
     scene.calls += 'd';
     scene.region = region;
     out.setSize(0);
-    for (const auto& [x, activity] : scene.faces) out.append({{x, 0, 1}, activity, 0, 0, 0, 0, 1});
+    for (const auto& [x, activity] : scene.faces)
+      out.append({{x, 0, 1}, activity, 0, 0, scene.roll, 0, 1});
     return out.size();
   }
 };
@@ -169,6 +178,56 @@ TEST_F(Schedule, DetectionsConfirmEndAndStartTracks) {
   scene.faces = {{7, -0.5f}};
   step(multi, 10);
   EXPECT_EQ(places(), (Places{{-1, 7}}));
+}
+
+TEST_F(Schedule, AFaceWithoutConfidenceHidesNoOther) {
+  scene.faces = {{0, 0.8f}, {100, 0}, {200, 0.8f}};
+  step(multi, -1);
+  EXPECT_EQ(places(), (Places{{0, 0}, {1, 200}}));
+
+  scene.flowConf = scene.revisorConf = 0;
+  scene.faces = {{0, 0}, {200, 0.8f}};
+  step(multi, -1);
+  EXPECT_EQ(places(), (Places{{1, 200}}));
+
+  scene.revisorConf = 0.9f;
+  EXPECT_EQ(step(multi, -1), "rfr");
+  EXPECT_EQ(places(), (Places{{0, 0}, {1, 200}}));
+
+  scene.revisorConf = 0;
+  scene.faces = {{0, 0}, {4, 0.8f}};  // Another face comes close to the lost one.
+  step(multi, -1);
+  EXPECT_EQ(places(), (Places{{2, 4}}));
+}
+
+TEST_F(Schedule, ARejectedWindowIsNoFaceWhateverItsLandmarksSay) {
+  scene.faces = {{7, -0.5f}};
+  scene.landmarkConf = 0.9f;
+  step(multi, 0);
+  EXPECT_EQ(places(), (Places{{-1, 7}}));
+  EXPECT_EQ(out[0].conf, -0.5f);
+}
+
+TEST_F(Schedule, AFaceOnItsSideStaysThereWhenItsLandmarksAreRefined) {
+  scene.faces = {{0, 0.8f}};
+  scene.roll = 90;
+  Detector detector;
+  qtr_ScanRevisor revisor;
+  revisor.setDetector(&detector);
+  kgp_SpatialGraph revised;
+  revisor.revise(kim_ByteImage(), eyesAt(0), revised);
+  EXPECT_NEAR(revised.rollAngle(), M_PI_2, 1e-4);
+  for (qde_Tracker* tracker : std::array<qde_Tracker*, 2>{&single, &multi}) {
+    step(*tracker, 0);
+    EXPECT_NEAR(out[0].graph.rollAngle(), M_PI_2, 1e-4);
+  }
+}
+
+TEST_F(Schedule, FacesMayHaveDifferentNumbersOfLandmarks) {
+  scene.faces = {{0, 0.8f}, {100, 0.8f}, {101, 0.8f}};
+  scene.nosesFrom = 101;
+  step(multi, 0);
+  EXPECT_EQ(places(), (Places{{0, 0}, {1, 100}}));
 }
 
 TEST_F(Schedule, TracksInBlindRegionsNeedNoConfirmation) {

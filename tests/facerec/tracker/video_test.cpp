@@ -1,6 +1,7 @@
 // The trackers as an application uses them, with the real detector on a drifting photograph.
 #include <map>
 
+#include "detector/rotation.h"
 #include "facerec/tracker/gabor_flow.h"
 #include "facerec/tracker/tracker_models.h"
 #include "support/face_record.h"
@@ -87,6 +88,43 @@ TEST(GaborFlow, StandsStillWithoutPoints) {
   kgp_SpatialGraph graph;
   EXPECT_EQ(flow.track(shifted(image, 3, 0), graph), flow.confOffset);
   EXPECT_NEAR(graph.node(0).position.x, knownFaces[0].leftEye.x, 1e-3);
+}
+
+kim_ByteImage quarterTurned(const kim_ByteImage& image) {
+  kim_ByteImage turned(image.height(), image.width());
+  for (int32_t y = 0; y < image.height(); ++y)
+    for (int32_t x = 0; x < image.width(); ++x) turned(image.height() - 1 - y, x) = image(x, y);
+  return turned;
+}
+
+// The astronaut's face in front of a wall.
+kim_ByteImage faceMovedBy(int32_t shift) {
+  kim_ByteImage frame = greyPhotograph("bricks.pgm");
+  const kim_ByteImage astronaut = greyPhotograph("astronaut.pgm");
+  for (int32_t y = 60; y < 180; ++y)
+    for (int32_t x = 185; x < 265; ++x) frame(x + shift, y) = astronaut(x, y);
+  return frame;
+}
+
+TEST(GaborFlow, FollowsTheFaceAndNotTheWallAlsoWhenTheCameraIsTurned) {
+  const auto eye = knownFaces[0].leftEye;
+  for (const bool turned : {false, true}) {
+    qtr_GaborFlow flow;
+    readFrom(gaborFlowText, flow);
+    kgp_SpatialGraph graph = landmarksOf(knownFaces[0]);
+    const auto frame = [&](int32_t shift) {
+      return turned ? quarterTurned(faceMovedBy(shift)) : faceMovedBy(shift);
+    };
+    const float lastRow = float(faceMovedBy(0).height() - 1);
+    if (turned)
+      graph.transform({{lastRow, 0, 0}, qde_rotationFromAngles({0, 0, 90}, qde_PAN_FIRST)}, graph,
+                      kgp_ALL_NODES);
+    flow.init(frame(0), graph);
+    for (int32_t shift = 2; shift <= 40; shift += 2) flow.track(frame(shift), graph);
+    kts_Float2DVec expected(eye.x + 40, eye.y);
+    if (turned) expected = {lastRow - expected.y, expected.x};
+    EXPECT_LT((kts_Float2DVec(graph.node(0).position) - expected).norm(), 0.4) << turned;
+  }
 }
 
 TEST(GaborFlow, FollowsAFaceThatTurnsAndGrows) {

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "facerec/tracker/std_tracker.h"
 #include "kernel/basic/object_list.h"
 #include "patchfeature/planted.h"
 #include "patchfeature/scan/pyramid_sat_detector.h"
@@ -87,16 +88,34 @@ TEST(SatDetector, FindsThePatternAtTwoSizesAndNothingInAFlatPicture) {
   }
 }
 
-TEST(SatDetector, ServesAnApplicationInAFaceFinder) {
-  qmx_GeneralModule finder;
-  readModelText(finder,
-                "qfr_QdeFaceFinder 1.00 detector = " + detector(twoStage(patternFeature())));
-  std::vector<FoundFace> faces = findFaces(finder, recordWith(twoSizes()));
-  ASSERT_EQ(faces.size(), 2u);
-  if (faces[0].leftEye.x > faces[1].leftEye.x) std::swap(faces[0], faces[1]);
-  EXPECT_TRUE(liesAt(faces[0].leftEye, 24, 38, 2));
-  EXPECT_TRUE(liesAt(faces[1].leftEye, 110, 60, 4));
-  EXPECT_TRUE(findFaces(finder, recordWith(flatPicture(64, 64))).empty());
+TEST(SatDetector, ServesAnApplicationInAFinderAndInATracker) {
+  const std::string held = " detector = " + detector(twoStage(patternFeature()));
+  const std::string noChanges =
+      " pass color image = false allow roll change = false allow pan change = false "
+      "allow tilt change = false allow sensitivity change = false ";
+  const std::string models[] = {
+      "qfr_QdeFaceFinder 1.00" + held,
+      "qde_DetectorModule 1.00" + held + noChanges,
+  };
+  for (const std::string& text : models) {
+    qmx_GeneralModule finder;
+    readModelText(finder, text);
+    std::vector<FoundFace> faces = findFaces(finder, recordWith(twoSizes()));
+    ASSERT_EQ(faces.size(), 2u);
+    if (faces[0].leftEye.x > faces[1].leftEye.x) std::swap(faces[0], faces[1]);
+    EXPECT_TRUE(liesAt(faces[0].leftEye, 24, 38, 2));
+    EXPECT_TRUE(liesAt(faces[1].leftEye, 110, 60, 4));
+    EXPECT_TRUE(findFaces(finder, recordWith(flatPicture(64, 64))).empty());
+  }
+
+  qtr_StdTracker tracker;
+  readFrom(detector(twoStage(patternFeature())), tracker.detector);
+  tracker.setRange(24, 36);
+  qde_TrackInfoArr faces;
+  ASSERT_EQ(tracker.track(twoSizes(), 0, faces), 1);
+  EXPECT_TRUE(liesAt(kts_Float2DVec(faces[0].graph.node(0).position), 110, 60, 4));
+  EXPECT_GT(faces[0].conf, 0);
+  EXPECT_EQ(tracker.track(flatPicture(64, 64), 1, faces), 0);
 }
 
 TEST(SatDetector, KeepsToItsRangeItsRegionAndItsHitLimit) {
@@ -147,6 +166,13 @@ TEST(SatDetector, FindsTurnedPatternsWithinItsRollRange) {
   for (const float start : {-180.0f, 0.0f, -420.0f})
     EXPECT_EQ(rolls(start, 360), (std::vector<float>{0, 90, -180, -90})) << start;
   EXPECT_EQ(rolls(-45, 91), (std::vector<float>{0, 90}));
+
+  kgp_SpatialGraph landmarks;
+  float conf = 0;
+  const qde_DetInfo turned = detect(model, picture)[1];
+  EXPECT_TRUE(model.as<qde_Detector>().graphOf(turned, picture, landmarks, &conf));
+  EXPECT_TRUE(liesAt(kts_Float2DVec(landmarks.node(0).position), 78, 20, 3));
+  EXPECT_NEAR(landmarks.rollAngle(), M_PI_2, 1e-4);
 
   // An estimator with steps of 30 degrees, which knows the upright pattern as a roll of 30.
   const kbs_ObjectRef other = objectFrom(patternFeature());
