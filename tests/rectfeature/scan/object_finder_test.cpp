@@ -50,6 +50,16 @@ TEST(RectObjectFinder, FindsThePatternAtTwoScalesAndWithinTheRange) {
   EXPECT_FATAL(finder.execute("set roll", large));
 }
 
+TEST(RectObjectFinder, FindsASizeThatLiesBetweenTwoScales) {
+  qmx_GeneralModule finder = finderOf({});
+  for (const float eyeDistance : {12.5f, 16.0f, 20.0f, 25.0f, 30.0f}) {
+    const float range[] = {eyeDistance, eyeDistance + 0.5f};
+    finder.execute("set range", range);
+    EXPECT_EQ(findFaces(finder, pictureWith({{40, 10, eyeDistance / 10}})).size(), 1u)
+        << eyeDistance;
+  }
+}
+
 TEST(RectObjectFinder, FindsAMirroredPatternAndTurnsItsLandmarks) {
   const qmx_DCR record = pictureWith({{.x = 60, .y = 30, .mirrored = true}});
   qmx_GeneralModule finder = finderOf({});
