@@ -59,7 +59,7 @@ const kim_ByteImage& qde_NodeSearch::cutOut(const kim_ByteImage& image, float sa
 
 void qde_NodeSearch::markOutliers(float distance) {
   if (!(distance > 0)) return;
-  const kts_Float2DAlt consensus = expected.alt(found, kts_RIGID_MIRROR);
+  const kts_Float2DAlt consensus = expected.alt(found, kts_RIGID);
   for (int32_t i = 0; i < scores.size(); ++i)
     if (float((found[i] - consensus.map(expected[i])).sqrNorm()) > distance * distance)
       scores[i] = -1;
@@ -79,7 +79,9 @@ kbs_IntArr qde_NodeSearch::keepBestHalf() {
 
 kgp_SpatialGraph& qde_NodeSearch::followFoundNodes() {
   warp_.setType(kge_RBF_LINEAR);
-  warp_.setAltType(kts_RIGID_MIRROR);
+  // The work image shows every face unmirrored. A fit that could mirror would turn the face over
+  // when the found nodes lie nearly on a line, such as the corners of the eyes.
+  warp_.setAltType(kts_RIGID);
   warp_.setSrcCluster(expected, true);
   warp_.setDstCluster(found, true);
   warp_.init();

@@ -45,7 +45,7 @@ void qfr_FaceFinder::inProcess() {
 krf_ScanParam qfr_FaceFinder::scanParam() const {
   krf_ScanParam param = scanFeature.as<krf_ScanFeature>().scanParam();
   param.minRefDistance = std::max(param.minRefDistance, minEyeDistance);
-  param.maxRefDistance = std::max(param.minRefDistance, maxEyeDistance);
+  param.maxRefDistance = maxEyeDistance;
   return param;
 }
 

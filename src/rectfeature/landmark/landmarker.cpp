@@ -81,8 +81,11 @@ float kpi_RFLandmarker::locate(const krf_LocalFeatureSet& model, const kim_IntIm
   const int32_t count = model.localList.size();
   krt_require(count > 0);
   kge_RBFMap2D warp = warpBetween(model.refGraph(), start);
-  // The determinant is negative for a mirrored face.
-  const float scale = std::sqrt(std::fabs(warp.alt().mat.det()));
+  const float det = warp.alt().mat.det();
+  const float scale = std::sqrt(std::fabs(det));
+  // A mirrored face is compared with the mirrored model. A fit that could mirror would turn the
+  // face over when the found landmarks lie nearly on a line, such as the corners of the eyes.
+  const kts_Float2DAlt toSide({0, 0}, {det < 0 ? -1.0f : 1.0f, 0, 0, 1});
 
   kge_Cluster2D inModel, found;
   kbs_FloatArr scores(count);
@@ -92,16 +95,17 @@ float kpi_RFLandmarker::locate(const krf_LocalFeatureSet& model, const kim_IntIm
     const kts_Float3DVec best =
         krf_localSearch(integral, entry.feature, {expected.x, expected.y, scale * entry.scale},
                         entry.range, entry.step, &scores[i]);
-    inModel.append(entry.position);
+    inModel.append(toSide.map(entry.position));
     found.append(kts_Float2DVec(best));
   }
 
   const kbs_IntArr trusted = qde_bestHalfAboveZero(scores);
+  warp.setAltType(kts_RIGID);
   warp.setSrcCluster(qde_selectPoints(inModel, trusted), true);
   warp.setDstCluster(qde_selectPoints(found, trusted), true);
   warp.init();
   result = model.refGraph();
-  result.transform2D(warp, kgp_ALL_NODES);
+  result.transform2D(toSide, kgp_ALL_NODES).transform2D(warp, kgp_ALL_NODES);
   return confidenceOf(scores);
 }
 

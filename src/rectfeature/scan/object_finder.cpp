@@ -1,5 +1,7 @@
 #include "rectfeature/scan/object_finder.h"
 
+#include <bit>
+
 #include "detector/window_graph.h"
 #include "kernel/basic/object_list.h"
 #include "kernel/basic/value_objs.h"
@@ -35,26 +37,42 @@ void kpi_RFObjectFinder::outProcess() {
   // A feature without reference points gives not even a best window, and that is no success.
   if (work_->queue.isEmpty()) return record_.setApproved(false);
   const int32_t index = work_->queue.next();
+  const int32_t mirrorMode = work_->mirrorModes.size() > 0 ? work_->mirrorModes[index] : 0;
   const kts_Float3DVec window = work_->border.inImage(work_->windows[index]);
   const auto& feature = featureRef.as<krf_ScanFeature>();
 
-  kgp_SpatialGraph graph = krf_referenceGraph(feature);
-  qde_moveOntoWindow(graph, window);
-  if (slantDetectorRef) turnBySlant(index, graph);
-  const kts_FloatRect box = qde_windowRect(window, feature.patchWidth(), feature.patchHeight());
-  work_->queue.writeFace(record_, graph, box, work_->scores[index]);
+  int32_t width = feature.patchWidth();
+  int32_t height = feature.patchHeight();
+  if (mirrorMode & krf_SWAP_XY) std::swap(width, height);
+  work_->queue.writeFace(record_, landmarks(index, mirrorMode),
+                         qde_windowRect(window, width, height), work_->scores[index]);
 }
 
-void kpi_RFObjectFinder::turnBySlant(int32_t index, kgp_SpatialGraph& graph) const {
-  const auto& detector = slantDetectorRef.as<krf_SlantDetector>();
+// The landmarks of the upright patch, turned about the middle of the window. When the patch was
+// found as in a mirror, the face looks to the other side.
+kgp_SpatialGraph kpi_RFObjectFinder::landmarks(int32_t index, int32_t mirrorMode) const {
+  const auto& feature = featureRef.as<krf_ScanFeature>();
   const kts_Float3DVec& bordered = work_->windows[index];
-  const int32_t mirrorMode = work_->mirrorModes.size() > 0 ? work_->mirrorModes[index] : 0;
-  const float angle = detector.slant(work_->integral, krt_toInt32(bordered.x),
-                                     krt_toInt32(bordered.y), bordered.z, mirrorMode, nullptr);
-  const kts_Float3DVec window = work_->border.inImage(bordered);
+  kts_Float3DVec window = work_->border.inImage(bordered);
+  if (mirrorMode & krf_SWAP_XY) {  // The upright window has the same middle, but another corner.
+    const float shift = 0.5f * window.z * float(feature.patchHeight() - feature.patchWidth());
+    window += {shift, -shift, 0};
+  }
+  constexpr uint32_t mirrorBits = krf_MIRROR_X | krf_MIRROR_Y | krf_SWAP_XY;
+  const bool mirrored = std::popcount(uint32_t(mirrorMode) & mirrorBits) % 2 == 1;
+  kgp_SpatialGraph graph =
+      mirrored ? krf_mirroredReferenceGraph(feature) : krf_referenceGraph(feature);
+  qde_moveOntoWindow(graph, window);
+
+  const float angle = slantDetectorRef
+                          ? slantDetectorRef.as<krf_SlantDetector>().slant(
+                                work_->integral, krt_toInt32(bordered.x), krt_toInt32(bordered.y),
+                                bordered.z, mirrorMode, nullptr)
+                          : krf_angleInImage(0, mirrorMode);
   qde_turnInPlane(graph, angle,
-                  {float(window.x + 0.5 * window.z * detector.patchWidth()),
-                   float(window.y + 0.5 * window.z * detector.patchHeight())});
+                  {float(window.x + 0.5 * window.z * feature.patchWidth()),
+                   float(window.y + 0.5 * window.z * feature.patchHeight())});
+  return graph;
 }
 
 void kpi_RFObjectFinder::setRange(float smallest, float largest) {

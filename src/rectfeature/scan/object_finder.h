@@ -44,7 +44,7 @@ class kpi_RFObjectFinder : public kbs_ObjectImpl<kpi_RFObjectFinder, kpi_Module>
   };
 
   void setRange(float smallest, float largest);
-  void turnBySlant(int32_t index, kgp_SpatialGraph& graph) const;
+  kgp_SpatialGraph landmarks(int32_t index, int32_t mirrorMode) const;
 
   kbs_Scratch<Work> work_;
 };

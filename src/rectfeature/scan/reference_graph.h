@@ -6,3 +6,5 @@
 
 // One node for each reference point, in the patch at scale 1. Fatal when a point has no id.
 kgp_SpatialGraph krf_referenceGraph(const krf_Feature& feature);
+// The same for an object that looks to the other side: left and right have changed places.
+kgp_SpatialGraph krf_mirroredReferenceGraph(const krf_Feature& feature);

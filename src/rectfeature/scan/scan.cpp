@@ -33,6 +33,9 @@ Scales scalesToScan(const krf_ScanFeature& feature, const krf_ScanParam& wanted,
   if (smallest > scales.first || scales.end > scales.first)
     krt_require(scales.factor > 1 && scales.first > 0);
   while (smallest > scales.first) scales.first = scales.after(scales.first);
+  // The range may lie between two scales. One that is far below all of them gets nothing.
+  if (scales.first > 0 && scales.first >= scales.end && scales.first <= scales.end * scales.factor)
+    scales.end = scales.after(scales.first);
   return scales;
 }
 

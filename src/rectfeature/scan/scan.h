@@ -11,9 +11,9 @@
 #include "tensor/float3d_arrs.h"
 
 // The sizes and the grid come from `param`; the feature's own parameters say which scales there
-// are, and it is fatal when they would never grow. An overlap threshold below 1 suppresses weaker
-// windows (suppression.h). The dense search tries every corner around the best window when nothing
-// was found. Returns the number of windows.
+// are, and it is fatal when they would never grow. Sizes between two scales get the upper one. An
+// overlap threshold below 1 suppresses weaker windows (suppression.h). The dense search tries every
+// corner around the best window when nothing was found. Returns the number of windows.
 int32_t krf_scan(const kim_IntImage& integral, const krf_ScanFeature& feature,
                  const krf_ScanParam& param, kts_Float3DVecArr& windows, kbs_FloatArr& scores,
                  float overlapThreshold, bool denseSearch);

@@ -7,19 +7,15 @@
 
 KBS_CLASS(krf_SlantDetector, krf_StoredPatch);
 
-namespace {
-
-// The result stays within -pi to pi.
-float mirroredAngle(float angle, int32_t mirrorMode) {
+// Follows the upper end of the object from mirror to mirror.
+float krf_angleInImage(float angle, int32_t mirrorMode) {
   using std::numbers::pi;
   if (mirrorMode & krf_MIRROR_X) angle = -angle;
   if (mirrorMode & krf_MIRROR_Y) angle = float(angle >= 0 ? pi - angle : -pi - angle);
   if (mirrorMode & krf_SWAP_XY)
-    angle = float(angle >= -pi / 2 ? pi / 2 - angle : pi / 2 - angle - 2 * pi);
+    angle = float(angle <= pi / 2 ? -pi / 2 - angle : 3 * pi / 2 - angle);
   return angle;
 }
-
-}  // namespace
 
 bool krf_SlantDetector::isInside(const kim_IntImage& integral, int32_t x, int32_t y, float scale,
                                  int32_t mirrorMode) const {
@@ -41,7 +37,7 @@ float krf_SlantDetector::slant(const kim_IntImage& integral, int32_t x, int32_t 
     lead = scores.max() - scores.mean();
   }
   if (confidence) *confidence = lead;
-  return mirroredAngle(angle, mirrorMode);
+  return krf_angleInImage(angle, mirrorMode);
 }
 
 void krf_SlantDetector::clear() {

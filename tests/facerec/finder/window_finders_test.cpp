@@ -38,9 +38,14 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
   EXPECT_TRUE(liesAt(faces[0].leftEye, 4.5f, 37, 2));
   EXPECT_TRUE(liesAt(faces[1].centre, 131.2f, 51.2f, 5));
 
-  const float large[] = {20, 40};
-  finder.execute("set range", large);
-  EXPECT_EQ(findFaces(finder, record).size(), 1u);
+  const auto countBetween = [&](float smallest, float largest) {
+    const float range[] = {smallest, largest};
+    finder.execute("set range", range);
+    return findFaces(finder, record).size();
+  };
+  EXPECT_EQ(countBetween(20, 40), 1u);
+  EXPECT_EQ(countBetween(26, 26.5f), 1u);
+  EXPECT_EQ(countBetween(4, 5), 0u);  // The feature finds no faces that are so small.
 }
 
 TEST(RectFaceFinder, FindsTurnedPatternsAtTheirSteps) {

@@ -293,18 +293,23 @@ TEST(RectFeatures, OldCascadesHaveTwoReferenceNodes) {
             2);
 }
 
-TEST(SlantDetector, TellsTheBestFeaturesAngleAsItIsSeenInTheImage) {
-  using std::numbers::pi;
-  const auto angleOf = [](float trained, int32_t mode) {
-    return fromText<krf_SlantDetector>(slantDetector({dbfSet({}), dbfSet({})}, {trained, 9}))
-        .slant(ramp(), 0, 0, 1, mode, nullptr);
-  };
-  EXPECT_NEAR(angleOf(0.3f, 1), -0.3, 1e-6);
-  EXPECT_NEAR(angleOf(0.3f, 2), pi - 0.3, 1e-6);
-  EXPECT_NEAR(angleOf(0.3f, 3), -pi + 0.3, 1e-6);
-  EXPECT_NEAR(angleOf(0.3f, 4), pi / 2 - 0.3, 1e-6);
-  EXPECT_NEAR(angleOf(-2, 4), pi / 2 + 2 - 2 * pi, 1e-6);
+TEST(SlantDetector, TellsWhereAMirroredObjectPoints) {
+  for (const float trained : {-3.0f, -2.0f, -0.3f, 0.0f, 0.3f, 2.0f, 3.0f})
+    for (int32_t mode = 0; mode < 8; ++mode) {
+      float x = std::sin(trained), y = -std::cos(trained);  // the upper end of the object
+      if (mode & 1) x = -x;
+      if (mode & 2) y = -y;
+      if (mode & 4) std::swap(x, y);
+      const float angle =
+          fromText<krf_SlantDetector>(slantDetector({dbfSet({}), dbfSet({})}, {trained, 9}))
+              .slant(ramp(), 0, 0, 1, mode, nullptr);
+      EXPECT_NEAR(std::sin(angle), x, 1e-6) << trained << " " << mode;
+      EXPECT_NEAR(-std::cos(angle), y, 1e-6) << trained << " " << mode;
+      EXPECT_LE(std::fabs(angle), 3.1416f);
+    }
+}
 
+TEST(SlantDetector, TakesTheBestFeaturesAngle) {
   const auto detector = fromText<krf_SlantDetector>(
       slantDetector({responding(1), responding(4), responding(1)}, {-0.5f, 0.25f, 0.5f}));
   float confidence = -1;

@@ -9,6 +9,7 @@
 #include "support/make_graph.h"
 #include "support/make_vec.h"
 #include "support/stream_forms.h"
+#include "tensor/float3d_arrs.h"
 
 namespace {
 
@@ -19,23 +20,29 @@ kgp_SpatialGraph modelGraph() {
   return makeGraph({{0, 0, 0}, {1, 40, 0}, {2, 5, 40}, {3, 30, 50}});
 }
 
-std::string oldFeatureSet(const char* version = "1.00", const std::string& tags = "") {
+std::string oldFeatureSet(const char* version = "1.00", const std::string& tags = "",
+                          const kgp_SpatialGraph& graph = modelGraph()) {
   const std::string spot = localCascade({dbfSet(edgesOf({3, 3, 9, 9, 240}, 12))}, {0.8f}, 12);
-  const auto fourTimes = [](const std::string& vector) {
-    return "kts_Float3DVecArr size = 4 ( " + vector + ", " + vector + ", " + vector + ", " +
-           vector + " )\n";
-  };
-  return std::string("krf_LocalFeatureSet ") + version + "\nref graph = " + written(modelGraph()) +
-         "feature arr = " + collectionText({spot, spot, spot, spot}) +
-         "pos arr = kts_Float3DVecArr size = 4 ( (0, 0, 1), (40, 0, 1), (5, 40, 1), (30, 50, 1) "
-         ")\n" +
-         "rng arr = " + fourTimes("(8, 8, 0)") + "stp arr = " + fourTimes("(1, 1, 0)") + tags;
+  const int32_t count = graph.nodeCount();
+  kts_Float3DVecArr positions, ranges, steps;
+  for (int32_t i = 0; i < count; ++i) {
+    const kts_Float3DVec& position = graph.node(i).position;
+    positions.append({position.x, position.y, 1});
+    ranges.append({8, 8, 0});
+    steps.append({1, 1, 0});
+  }
+  return std::string("krf_LocalFeatureSet ") + version + "\nref graph = " + written(graph) +
+         "feature arr = " + collectionText(std::vector(size_t(count), spot)) +
+         "pos arr = " + written(positions) + "rng arr = " + written(ranges) +
+         "stp arr = " + written(steps) + tags;
 }
 
 class RectLandmarker : public testing::Test {
  protected:
-  RectLandmarker() {
-    readModelText(module, header("kpi_RFLandmarker", "1.00") + "feature ref = " + oldFeatureSet() +
+  RectLandmarker() { readModel(modelGraph()); }
+  void readModel(const kgp_SpatialGraph& graph) {
+    readModelText(module, header("kpi_RFLandmarker", "1.00") +
+                              "feature ref = " + oldFeatureSet("1.00", "", graph) +
                               "pca map ref = NULL dim pca sub space = 6");
   }
   kpi_RFLandmarker& landmarker() { return kbs_as<kpi_RFLandmarker>(module.module()); }
@@ -81,6 +88,21 @@ TEST_F(RectLandmarker, FindsAMirroredFace) {
                              makeGraph({{0, 80, 30}, {1, 40, 30}, {2, 75, 70}}));
   EXPECT_EQ(result.confidence(), 1);
   EXPECT_TRUE(nodeLiesAt(result, 3, 52, 80, 1.5f));
+}
+
+// The corners of the eyes lie nearly on a line, here with the opposite bend.
+TEST_F(RectLandmarker, KeepsTheMouthOfAMaskedFaceBelowTheEyes) {
+  readModel(makeGraph({{0, 0, 1}, {1, 20, 0}, {2, 40, 0}, {3, 60, 1}, {4, 20, 50}, {5, 40, 50}}));
+  const std::vector<kts_Float2DVec> corners = {{20, 30}, {40, 32}, {60, 32}, {80, 30}};
+  for (const bool mirrored : {false, true}) {
+    const auto x = [&](float upright) { return mirrored ? 119 - upright : upright; };
+    std::vector<kts_Float2DVec> eyes;
+    for (const kts_Float2DVec& corner : corners) eyes.push_back({x(corner.x), corner.y});
+    const qmx_DCR result = run(eyes, makeGraph({{0, x(20), 31}, {3, x(80), 31}, {5, x(60), 80}}));
+    EXPECT_NEAR(result.confidence(), 4.0 / 6, 1e-6);
+    EXPECT_TRUE(nodeLiesAt(result, 1, eyes[1].x, eyes[1].y, 1.5f));
+    EXPECT_TRUE(nodeLiesAt(result, 4, x(40), 80, 5));
+  }
 }
 
 TEST_F(RectLandmarker, ConfidenceCountsTheLandmarksThatWereFound) {

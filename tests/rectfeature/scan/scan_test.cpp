@@ -69,14 +69,29 @@ class WindowScan : public testing::Test {
 };
 
 TEST_F(WindowScan, VisitsTheFeaturesScalesWithinTheRange) {
-  scan();
-  EXPECT_EQ(feature.windowsOfScale, (std::map<float, int>{{1, 10 * 6}, {2, 4 * 3}, {4, 1}}));
-
-  feature.windowsOfScale.clear();
-  param.minRefDistance = 5;
-  param.maxRefDistance = 16;
-  scan();
-  EXPECT_EQ(feature.windowsOfScale, (std::map<float, int>{{2, 4 * 3}}));
+  const std::map<float, int> all = {{1, 10 * 6}, {2, 4 * 3}, {4, 1}};
+  const struct {
+    const char* name;
+    float smallest, largest;
+    std::vector<float> scales;
+  } cases[] = {
+      {"no limits", 0, 1e30f, {1, 2, 4}},
+      {"one scale inside", 5, 16, {2}},
+      {"between two scales", 5, 6, {2}},
+      {"a single size", 8, 8, {2}},
+      {"just below the smallest", 3, 3, {1}},
+      {"too small for the feature in any of its scales", 1, 1.5f, {}},
+      {"beyond the image", 17, 20, {}},
+  };
+  for (const auto& [name, smallest, largest, scales] : cases) {
+    param.minRefDistance = smallest;
+    param.maxRefDistance = largest;
+    feature.windowsOfScale.clear();
+    scan();
+    std::map<float, int> expected;
+    for (const float scale : scales) expected[scale] = all.at(scale);
+    EXPECT_EQ(feature.windowsOfScale, expected) << name;
+  }
 }
 
 TEST_F(WindowScan, KeepsTheOrderInRowsOfAnyLength) {

@@ -1,0 +1,28 @@
+#include "detector/node_search.h"
+
+#include <gtest/gtest.h>
+
+#include "support/make_graph.h"
+
+namespace {
+
+// The corners of the eyes lie nearly on a line. They were found with the opposite bend, and a mask
+// hides the nose and the mouth.
+TEST(NodeSearch, KeepsTheMouthOfAMaskedFaceBelowTheEyes) {
+  const kgp_SpatialGraph face = makeGraph(
+      {{0, 20, 31}, {1, 40, 30}, {2, 60, 30}, {3, 80, 31}, {4, 50, 60}, {5, 40, 80}, {6, 60, 80}});
+  qde_NodeSearch search;
+  ASSERT_TRUE(search.place(face, face, face.cluster2D(kgp_ALL_NODES), {10, 10}));
+  search.found = search.expected;
+  const float bends[] = {-1, 1, 1, -1};
+  for (int32_t i = 0; i < 4; ++i) {
+    search.found[i].y += bends[i];
+    search.scores[i] = 1;
+  }
+  search.keepBestHalf();
+  const kgp_SpatialGraph& located = search.followFoundNodes();
+  EXPECT_NEAR(located.node(0).position.y, 30, 0.01);
+  EXPECT_NEAR(located.node(5).position.y, 80, 3);
+}
+
+}  // namespace
