@@ -72,7 +72,7 @@ Located fuseGraphs(const std::vector<Located>& results) {
     for (int32_t i = 0; i < graph.nodeCount(); ++i)
       addWeightedNode(graph.node(i), conf, fused, weights);
   }
-  if (confident == 0) return {fused, 0};
+  if (confident == 0) return {{}, -1};  // The landmarks stay as they are.
   fused.principalMat *= 1 / total;
   for (int32_t i = 0; i < fused.nodeCount(); ++i) fused.node(i).position *= 1 / weights[i];
   return {fused, float(double(total) / confident)};

@@ -25,6 +25,7 @@ class qde_LocalDetectorPrlArr : public kbs_ObjectImpl<qde_LocalDetectorPrlArr, q
   // "max conf" or empty: the graph of the most confident member.
   // "append nodes": the nodes of all members, one after another.
   // "fuse graphs": for each id the mean of the confident members' nodes, weighted by confidence.
+  // Without a member above 0 the landmarks stay.
   kbs_String fusionMethod;
 
   kts_Float2DVec refPose() const override;

@@ -1,8 +1,8 @@
 // Solving (T - shift) y = x again and again turns x to the eigenvector whose value is nearest to
 // the shift. It starts from the random vector that grows most, uses the given eigenvalue three
 // times, then the Rayleigh quotient of the vector itself until the residual no longer falls.
-// Vectors of repeated eigenvalues may not come out of this; they are completed from what is left of
-// the space.
+// Vectors of repeated eigenvalues, and those behind a vanishing pivot, may not come out of this;
+// they are completed from what is left of the space.
 #include "tensor/inverse_iteration.h"
 
 #include <cfloat>
@@ -99,8 +99,9 @@ class Search {
     kts_DoubleVec y;
     if (!(bestStart(y) > 1)) return false;
     refine(y);
-    value = awayFromZero(float(dot(t_.times(y), y)));
-    if (belongsToLater(i, value)) return false;
+    kts_DoubleVec image = t_.times(y);
+    value = awayFromZero(float(dot(image, y)));
+    if (!isEigenvector(y, image, value) || belongsToLater(i, value)) return false;
 
     vector.setSize(n_);
     for (int32_t k = 0; k < n_; ++k) vector[k] = float(y[k]);
@@ -223,6 +224,17 @@ class Search {
       y.normalize();
       last = residual;
     }
+  }
+
+  // After a vanishing pivot it may be a mixture of eigenvectors.
+  bool isEigenvector(const kts_DoubleVec& y, const kts_DoubleVec& image, float value) const {
+    double square = 0;
+    for (int32_t k = 0; k < n_; ++k) {
+      const double difference = image[k] - value * y[k];
+      square += difference * difference;
+    }
+    const double limit = 1e-4 * eigenvalues_[0];
+    return square <= limit * limit;
   }
 
   bool belongsToLater(int32_t i, float value) const {

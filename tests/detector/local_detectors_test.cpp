@@ -56,7 +56,7 @@ TEST(LocalDetectorPrlArr, FusesByItsMethod) {
   expectFusion("max conf", {{-0.3f, 1}, {-0.7f, 2}}, 0, {{3, 0, 0}});
   expectFusion("append nodes", {{0.2f, 1}, {0.6f, 2}}, 0.4f, {{3, 1, 0}, {3, 2, 0}});
   expectFusion("fuse graphs", {{0.5f, 10}, {-1, 99}, {1.5f, 20}}, 1, {{3, 17.5f, 0}});
-  expectFusion("fuse graphs", {{0, 10}}, 0, {});
+  expectFusion("fuse graphs", {{0, 10}, {-1, 20}}, 0, {{3, 0, 0}});
   EXPECT_FATAL(expectFusion("Max conf", {{1, 1}}, 0, {}));
   EXPECT_FATAL(expectFusion("max conf", {}, 0, {}));
 }

@@ -8,6 +8,8 @@
 
 namespace {
 
+// The product alone comes out right for any orthogonal w. The columns of u are at right angles only
+// for the singular vectors, and of length 1 only for the singular values.
 void expectDecomposed(const kts_FloatMat& x, float tolerance) {
   kts_FloatMat u, w;
   kts_FloatVec sigma;
@@ -20,7 +22,19 @@ void expectDecomposed(const kts_FloatMat& x, float tolerance) {
     for (int32_t j = 0; j < n; ++j) row[j] *= sigma[j];
   EXPECT_LT(largestDifference(scaled * w.transposed(), x), tolerance);
   EXPECT_LT(largestDifference(w.transposed() * w, identity(n)), 1e-4f);
+  const kts_FloatMat products = u.transposed() * u;
+  for (int32_t i = 0; i < n; ++i)
+    for (int32_t j = 0; j < n; ++j)  // rounding errors are all that is left of the smallest values
+      if (std::min(sigma[i], sigma[j]) > sigma[0] / 100)
+        EXPECT_NEAR(products[i][j], i == j, 1e-3) << i << " " << j;
   for (int32_t j = 0; j + 1 < n; ++j) EXPECT_GE(sigma[j], sigma[j + 1] * 0.999f);
+}
+
+// The covariance of a mirror-symmetric face with its turned copy.
+kts_FloatMat symmetricFace() {
+  return makeMat({{27547.3574f, 16010.5781f, 604.802734f},
+                  {-3873.96582f, 62870.4766f, 3969.97632f},
+                  {1988.94507f, -11648.4209f, 4445.81592f}});
 }
 
 TEST(Svd, TakesKnownMatricesApart) {
@@ -30,6 +44,11 @@ TEST(Svd, TakesKnownMatricesApart) {
   for (int32_t i = 0; i < 3; ++i) EXPECT_NEAR(sigma[i], 3 - i, 1e-5);
   EXPECT_NEAR(std::fabs(w[1][0]), 1, 1e-6);
   EXPECT_NEAR(std::fabs(w[2][1]), 1, 1e-6);
+  // The first pivot of the inverse iteration vanishes, as for many symmetric faces.
+  kst_svd(symmetricFace(), u, sigma, w);
+  EXPECT_NEAR(sigma[0], 66054, 1);
+  EXPECT_NEAR(sigma[1], 27737, 1);
+  EXPECT_NEAR(sigma[2], 5091, 1);
   kst_svd(makeMat({{-3}}), u, sigma, w);
   EXPECT_EQ(sigma[0], 3);
   EXPECT_EQ(u[0][0] * w[0][0], -1);
@@ -42,6 +61,7 @@ TEST(Svd, MultipliesBack) {
   expectDecomposed(identity(12), 1e-5f);
   expectDecomposed(makeMat({{1, 0, 0}, {0, 1, 0}, {0, 0, 0}}), 1e-5f);  // repeated, and one missing
   expectDecomposed(makeMat({{0, 0}, {0, 0}}), 1e-5f);
+  expectDecomposed(symmetricFace(), 0.1f);
   expectDecomposed(makeMat({{1, 2, 3}, {2, 4, 6}, {-1, -2, -3}}), 1e-4f);
   std::mt19937 random(1);
   for (const int32_t width : {2, 3, 3, 3, 5, 8, 20})
