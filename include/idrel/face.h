@@ -137,7 +137,7 @@ class IDREL_API qmx_DCR {
   void setFaceCoordinates(float x0, float y0, float x1, float y1, float x2, float y2);
 
   // The template: a small block of bytes that stands for the face in comparisons.
-  unsigned int templateSize() const;  // bytes
+  unsigned int templateSize() const;  // bytes; 0: none, as where a maker leaves a face out
   // Returns the number of 32-bit words. The buffer must be aligned for them.
   int getTemplate(void* buffer, unsigned int size) const;
 

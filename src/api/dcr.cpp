@@ -149,6 +149,7 @@ void qmx_DCR::setFaceCoordinates(float x0, float y0, float x1, float y1, float x
 // ---- Templates ----------------------------------------------------------------------------------
 
 unsigned int qmx_DCR::templateSize() const {
+  if (!record_->findObject(kpi_MAIN_VISUAL_CUE)) return 0;
   return 4 * uint32_t(kpi_storedTemplate(*record_).memSize());
 }
 

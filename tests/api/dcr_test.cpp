@@ -211,6 +211,7 @@ TEST(Record, HandsOutTheTemplate) {
   const kvc_CompactCue cue = compactCue({1, 2, 3}, 8);
   const Template wanted = templateOf(cue);
   qmx_DCR record;
+  EXPECT_EQ(record.templateSize(), 0u);
   record.dcr().itemRef(kpi_MAIN_VISUAL_CUE).setClone(cue);
   for (const bool wrapped : {false, true}) {
     if (wrapped) record.dcr().make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE).cue.setClone(cue);
@@ -330,7 +331,7 @@ TEST(Record, StaysWholeWhenACallFails) {
       {"no user data", [&](auto& r) { r.putUserData(nullptr, 3); }},
       {"no landmark", [&](auto& r) { r.nodeID(0); }},
       {"no box", [&](auto& r) { r.getBoundingBox(nullptr, nullptr, nullptr, nullptr); }},
-      {"no template", [&](auto& r) { r.templateSize(); }},
+      {"no template", [&](auto& r) { r.getTemplate(buffer.data(), 100); }},
       {"no age", [&](auto& r) { r.age(); }},
   };
   inChildren(

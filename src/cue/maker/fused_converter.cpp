@@ -10,8 +10,9 @@ void qfr_FusedConverter::inProcess() {
   const int32_t imageId = record_.imageId();
   const auto fused = krt_new<qfr_FusedCue>();
   for (int32_t i = 0; i < converterList.size(); ++i) {
-    kpi_runModule(converterList.elementAs<kpi_Module>(i), record_);
-    fused->cueArr.appendEmpty().setClone(kpi_storedTemplate(record_));
+    const kbs_ObjectRef part = kpi_templateBy(converterList.elementAs<kpi_Module>(i), record_);
+    if (!part) return;
+    fused->cueArr.appendEmpty().object = part.object;
   }
   kpi_storeTemplate(record_, imageId, fused);
 }

@@ -1,4 +1,5 @@
 // Runs several template makers one after another, and stores their templates as one qfr_FusedCue.
+// When one of them leaves no template there is none.
 #pragma once
 
 #include "kernel/basic/object_list.h"
@@ -6,7 +7,7 @@
 
 class qfr_FusedConverter : public kbs_ObjectImpl<qfr_FusedConverter, kpi_Module> {
  public:
-  kbs_ObjectList converterList;  // of kpi_Module; one that leaves no template is fatal
+  kbs_ObjectList converterList;  // of kpi_Module
 
   void resolveRefs() override { converterList.resolveRefs(); }
   void clear() override { converterList.clear(); }

@@ -16,6 +16,12 @@ const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record) {
   return withId ? withId->cue.as<kvc_Cue>() : cue;
 }
 
+kbs_ObjectRef kpi_templateBy(kpi_Module& maker, kpi_CommonDCR& record) {
+  kpi_runModule(maker, record);
+  if (!record.findObject(kpi_MAIN_VISUAL_CUE)) return {};
+  return kbs_ObjectRef(kpi_storedTemplate(record));
+}
+
 bool qfh_FaceGate::admit(kpi_CommonDCR& record) const {
   const auto eyeDistance = [&] {
     return qfr_eyeDistance(record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));

@@ -14,7 +14,4 @@ class qfh_TwinConverter : public kbs_ObjectImpl<qfh_TwinConverter, kpi_Module> {
 
  protected:
   void inProcess() override;
-
- private:
-  kbs_ObjectRef templateOf(const kbs_ObjectRef& maker);
 };

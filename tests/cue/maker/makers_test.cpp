@@ -380,7 +380,8 @@ TEST(FusedConverter, CollectsTheTemplatesOfItsMakers) {
   qfh_Converter refusing = highResMaker(32);
   refusing.gate.minEyeDistance = 1000;
   maker.converterList.appendEmpty().setClone(refusing);
-  EXPECT_FATAL(madeBy<qfr_FusedCue>(maker));
+  maker.converterList.appendEmpty().setClone(advancedMaker());
+  EXPECT_FALSE(maker.in(faceRecord()).out().findObject(kpi_MAIN_VISUAL_CUE));
 }
 
 TEST(TwinConverter, DoesWithoutTheSecondTemplateButNotWithoutTheFirst) {
