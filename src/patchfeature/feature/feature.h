@@ -48,8 +48,9 @@ class qpf_Feature : public kbs_ObjectImpl<qpf_Feature, kbs_Object> {
   virtual const kgp_SpatialGraph& refGraph() const;  // fatal without one
   virtual bool hasRollSteps() const { return false; }
 
-  // Judges a window of an integral image, given by the entry at its upper left corner. Fatal by
-  // default.
+  // Whether it judges windows of an integral image.
+  virtual bool judgesWindows() const { return false; }
+  // Judges such a window, given by the entry at its upper left corner. Fatal by default.
   virtual float integralActivity(const uint32_t* window, int32_t stride, float invDev) const;
   // The same for many windows; the activities of those that are not judged stay as they are. An
   // override must give the bits of integralActivity.

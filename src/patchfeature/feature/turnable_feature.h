@@ -11,6 +11,7 @@ inline float qpf_rejectedAt(int32_t stage) { return float(-1.0 / (double(stage) 
 // A feature of rectangles, which can be turned and mirrored by moving their corners.
 class qpf_TurnableFeature : public qpf_SizedFeature {
  public:
+  bool judgesWindows() const final { return true; }
   void rotateClockwise() final { transform(Transform::clockwise); }
   void rotateCounterClockwise() final { transform(Transform::counterClockwise); }
   void mirrorLeftRight() final { transform(Transform::leftRight); }

@@ -45,6 +45,15 @@ void qpf_PyramidSatFeature::prepare() {
   }
 }
 
+// Features that hold others could not scan. And since a copy has two clones of each feature, such
+// features inside one another would multiply without end.
+void qpf_PyramidSatFeature::requireWindowFeatures() const {
+  const auto* pre = scanningPre_.asOptional<qpf_Feature>();
+  krt_require(!pre || pre->judgesWindows());
+  for (const kbs_ObjectRef& main : scanningMains_)
+    krt_require(main.as<qpf_Feature>().judgesWindows());
+}
+
 void qpf_PyramidSatFeature::scan(const qpf_SatScanner& scanner, float contrastThreshold,
                                  qde_DetInfoArr& out, qde_DetInfo& best) {
   if (scanningMains_.size() == 0) return;
@@ -110,5 +119,6 @@ void qpf_PyramidSatFeature::fields(kbs_FieldIo& io) {
   if (io.reading()) {
     krt_require(preScanStride <= 1 || preFeature);
     prepare();
+    requireWindowFeatures();
   }
 }

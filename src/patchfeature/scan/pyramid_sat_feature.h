@@ -42,6 +42,8 @@ class qpf_PyramidSatFeature : public kbs_ObjectImpl<qpf_PyramidSatFeature, qpf_F
   void fields(kbs_FieldIo& io);
 
  private:
+  void requireWindowFeatures() const;
+
   struct Work {
     std::vector<qpf_ScanChannel> channels;
     qpf_BlockScan blockScan;

@@ -273,6 +273,25 @@ TEST(PyramidSatDetector, FindsEachSideOfAFamilyWithItsPoseAndGraph) {
   }
 }
 
+// Copies of such features inside one another would multiply with each level.
+TEST(PyramidSatFeature, HoldsNoFeaturesThatHoldOthers) {
+  const auto pyramid = [](const std::string& pre, const std::string& main) {
+    return "qpf_PyramidSatFeature 1.01 pre scan stride = 1 pre scan activity = 0 pre feature ref "
+           "= " +
+           pre + " main feature ref = " + main +
+           " main pose list = kts_Float3DVecArr size = 1 ( ( 0, 0, 0 ) ) main graph list = "
+           "kbs_ObjectList " +
+           patchGraph() + " end_of_list";
+  };
+  const std::string plain = patternFeature();
+  const std::string inner = pyramid("NULL", plain);
+  EXPECT_TRUE(objectFrom(pyramid(plain, collectionText({plain}))));
+  EXPECT_FATAL(objectFrom(pyramid("NULL", inner)));
+  EXPECT_FATAL(objectFrom(pyramid("NULL", collectionText({inner}))));
+  EXPECT_FATAL(objectFrom(pyramid(inner, plain)));
+  EXPECT_FATAL(objectFrom(pyramid("NULL", twoStage(plain))));
+}
+
 // The eyes of the two patterns are 12 and 30 pixels apart.
 TEST(PyramidSatDetector, ScalesOnlyTheSmallestDistanceByTheFactorOfTheFamily) {
   const kbs_ObjectRef model =
