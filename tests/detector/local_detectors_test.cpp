@@ -12,16 +12,22 @@
 
 namespace {
 
-// Moves the node with id 3 to the right.
+// Moves the node with id 3 to the right, and may add a node of its own there.
 struct Mover : qde_LocalDetector {
-  Mover(float confA, float shiftA, float panA = 0) : conf(confA), shift(shiftA), pan(panA) {}
+  Mover(float confA, float shiftA, float panA = 0, int32_t ownIdA = -1)
+      : conf(confA), shift(shiftA), pan(panA), ownId(ownIdA) {}
   float conf, shift, pan;
+  int32_t ownId;
 
   kts_Float2DVec refPose() const override { return {0, pan}; }
   float locateInGrey(const kim_ByteImage&, const kgp_SpatialGraph& start,
                      kgp_SpatialGraph& result) override {
     result = start;
     result.node(result.indexOfId(3)).position.x += shift;
+    if (ownId < 0) return conf;
+    kgp_SpatialNode& own = *result.appendNode();
+    own.id = ownId;
+    own.position.x = shift;
     return conf;
   }
 };
@@ -56,6 +62,8 @@ TEST(LocalDetectorPrlArr, FusesByItsMethod) {
   expectFusion("max conf", {{-0.3f, 1}, {-0.7f, 2}}, 0, {{3, 0, 0}});
   expectFusion("append nodes", {{0.2f, 1}, {0.6f, 2}}, 0.4f, {{3, 1, 0}, {3, 2, 0}});
   expectFusion("fuse graphs", {{0.5f, 10}, {-1, 99}, {1.5f, 20}}, 1, {{3, 17.5f, 0}});
+  expectFusion("fuse graphs", {{0.5f, 10, 0, 4}, {1.5f, 20, 0, 5}}, 1,
+               {{3, 17.5f, 0}, {4, 10, 0}, {5, 20, 0}});
   expectFusion("fuse graphs", {{0, 10}, {-1, 20}}, 0, {{3, 0, 0}});
   EXPECT_FATAL(expectFusion("Max conf", {{1, 1}}, 0, {}));
   EXPECT_FATAL(expectFusion("max conf", {}, 0, {}));

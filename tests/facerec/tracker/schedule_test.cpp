@@ -122,10 +122,10 @@ class Schedule : public testing::Test {
 
 TEST_F(Schedule, OneFaceIsFollowedRevisedAndVerifiedAtItsIntervals) {
   scene.faces = {{0, 0.5f}, {100, 0.7f}, {200, 0.7f}};
-  single.frameRate = 1;
-  // The quality shortens these to 2.5 and 4.5 seconds. The smoothness has no part in it.
-  single.revisionInterval = {1.5f, 5.5f};
-  single.detectionInterval = {3.5f, 7.5f};
+  single.frameRate = 2;
+  // The quality shortens these to 1.25 and 2.25 seconds. The smoothness has no part in it.
+  single.revisionInterval = {0.75f, 2.75f};
+  single.detectionInterval = {1.75f, 3.75f};
   single.setQuality(0.75f);
   single.setSmoothness(0.25f);
   for (const char* calls : {"di", "f", "f", "fri", "f", "fdi", "fri"}) {

@@ -83,6 +83,9 @@ TYPED_TEST(GreyDetectors, FindAPatternWhereItWasPut) {
             (std::vector<Found>{{20, 10, 1, 20, 0}}));
   EXPECT_EQ(faces(detector, pictureWithSquare(0, 0, 1), {-7, -5, 30, 30}),
             (std::vector<Found>{{0, 0, 1, 20, 0}}));
+  auto bordered = model<TypeParam>(
+      {{"border width = 0", "border width = 3"}, {"border height = 0", "border height = 1"}});
+  EXPECT_EQ(faces(bordered, pictureWithSquare(0, 0, 1)), (std::vector<Found>{{0, 0, 1, 20, 0}}));
   detector.setRange(8, 12);
   EXPECT_EQ(faces(detector, pictureWithSquare(0, 0, 2)), (std::vector<Found>{{0, 0, 2, 20, 0}}));
 

@@ -62,6 +62,15 @@ TEST(LocalDetector, FindsPlantedPatternsFromARoughStart) {
     }
 }
 
+// Its window reaches 6 pixels farther down than the pattern, so its centre lies 3 pixels lower.
+TEST(LocalDetector, PlacesNodesAtTheCentreOfAWindowThatIsNotSquare) {
+  qlf_LocalDetector detector = cornerDetector();
+  detector.patchSize.height = 22;
+  kgp_SpatialGraph result;
+  detector.locate(sceneWith(corners()), corners(), result);
+  EXPECT_LT(largestDistance(result, mapped(corners(), {{0, 3}, {1, 0, 0, 1}})), 0.5f);
+}
+
 TEST(LocalDetector, JudgesTheNeighboursOfAWindowOnlyAboveItsThreshold) {
   const auto summedWeights = [](int32_t stride, float threshold) {
     qlf_LocalDetector detector = cornerDetector();
