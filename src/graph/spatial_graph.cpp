@@ -1,5 +1,6 @@
 #include "graph/spatial_graph.h"
 
+#include "image/image_info.h"
 #include "kernel/runtime/object_class.h"
 
 kgp_SpatialGraph::kgp_SpatialGraph(const kgp_Graph& other) : kgp_SpatialGraph() { copy(other); }
@@ -124,6 +125,7 @@ kts_FloatPolygon kgp_SpatialGraph::boundingPolygon() const {
   std::vector<bool> onHull(static_cast<size_t>(n));
   kts_Float2DVec direction(1, 0);
   while (!onHull[size_t(current)]) {
+    krt_require(hull.size() < size_t(kim_ImageInfo::maxCorners));
     onHull[size_t(current)] = true;
     hull.push_back(current);
     const kts_Float2DVec corner = points[size_t(current)];

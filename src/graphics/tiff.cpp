@@ -185,7 +185,8 @@ void kgr_Tiff::readColours(const Entry& entry) {
 void kgr_Tiff::readStrips(kgr_Bitmap& bitmap) const {
   if (bitmap.width == 0 || bitmap.height == 0) return;
   const int64_t rowBytes = int64_t(photometric_ == rgb ? 3 : 1) * bitmap.width;
-  krt_require(rowsPerStrip_ > 0);
+  // Many strips could name the same bytes.
+  krt_require(rowsPerStrip_ > 0 && rowBytes * bitmap.height <= file_.size());
   int64_t y = 0;
   for (uint32_t strip = 0; y < bitmap.height; ++strip) {
     krt_require(strip < strips_.count);

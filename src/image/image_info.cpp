@@ -62,6 +62,7 @@ void kim_ImageInfo::fields(kbs_FieldIo& io) {
   boundingBox.fields(io);
   io.lineEnd();
   blockField(io, "bounding polygon =", boundingPolygon);
+  if (io.reading()) krt_require(boundingPolygon.size() <= maxCorners);
   blockField(io, "camera param:", cameraParam);
   blockField(io, "principal matrix:", principalMatrix);
   io("confidence =  ", confidence);

@@ -13,6 +13,7 @@ class kim_ImageInfo : public kbs_ObjectImpl<kim_ImageInfo, kbs_Object> {
   int32_t sequenceCounter = 0;
   int32_t imageNumber = 0;
   kts_FloatRect boundingBox;  // of the face, as is the polygon
+  static constexpr int32_t maxCorners = 1000;
   kts_FloatPolygon boundingPolygon;
   kim_Camera cameraParam;
   kbs_String imageTag;  // without line ends

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <numbers>
 #include <random>
 
 #include "graph/master_graph.h"
@@ -110,6 +111,16 @@ TEST(SpatialGraph, FindsItsOutline) {
   EXPECT_EQ(g.boundingBox(0), kts_FloatRect());
   EXPECT_EQ(graph({{3, 4, 0}, {3, 4, 9}}).boundingPolygon().size(), 1);
   EXPECT_EQ(graph({}).boundingPolygon().size(), 0);
+  const auto circle = [](int32_t nodes) {
+    kgp_SpatialGraph result;
+    for (int32_t i = 0; i < nodes; ++i) {
+      const double angle = 2 * std::numbers::pi * i / nodes;
+      result.appendNode()->position = {float(std::cos(angle)), float(std::sin(angle)), 0};
+    }
+    return result;
+  };
+  EXPECT_EQ(circle(68).boundingPolygon().size(), 68);
+  EXPECT_FATAL(circle(2000).boundingPolygon());
 }
 
 TEST(SpatialGraph, TakesDepthFromAnImage) {

@@ -270,10 +270,22 @@ TEST(PictureFiles, RefuseWhatTheyCannotRead) {
   twoPictures[10 + 12 * 9] = 8;
   std::string separatePlanes = written(bitmapOf(kgr_LONG_RGB, colours), ksm_TIFF);
   separatePlanes.replace(10 + 12 * 9, 2, number(284, 2)).replace(10 + 12 * 9 + 8, 4, number(2, 4));
+  // 100 strips name the same rows.
+  std::string crowd = tiff;
+  const auto patch = [&crowd](int entry, int at, uint32_t value) {
+    crowd.replace(size_t(10 + 12 * entry + at), 4, number(value, 4));
+  };
+  const uint32_t rows = readBack(tiff, ksm_TIFF).height;
+  patch(1, 8, 100 * rows);
+  patch(5, 4, 100);
+  patch(5, 8, uint32_t(tiff.size()));
+  patch(8, 8, uint32_t(tiff.size() + 400));
+  for (int strip = 0; strip < 100; ++strip) crowd += number(10 + 12 * 9 + 4, 4);
   const struct {
     std::string file;
     int32_t mode;
   } cases[] = {
+      {crowd, ksm_TIFF},
       {withAlpha, ksm_TIFF},
       {twoPictures, ksm_TIFF},
       {separatePlanes, ksm_TIFF},

@@ -91,6 +91,11 @@ TEST(ImageInfo, KeepsEverythingInBothForms) {
     EXPECT_TRUE(read == info) << mode;
     EXPECT_TRUE(in.eof() || mode == ksm_TEXT);
   }
+  kim_ImageInfo crowded;
+  crowded.boundingPolygon.setSize(kim_ImageInfo::maxCorners + 1);
+  kbs_String text;
+  crowded.writeToString(text);
+  EXPECT_FATAL(kim_ImageInfo().readFromString(text.c_str()));
   void (*const changes[])(kim_ImageInfo&) = {
       [](kim_ImageInfo& other) { other.id = 8; },
       [](kim_ImageInfo& other) { other.boundingBox.vecMin.x = 2; },

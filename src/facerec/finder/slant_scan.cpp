@@ -42,12 +42,23 @@ void qfr_SlantSteps::fields(kbs_FieldIo& io) {
   io("slant steps =           ", steps);
 }
 
+// The size of a rotated picture relative to the picture.
+static double enlargement(const kim_ByteImage& picture, double angle) {
+  const double ratio = double(picture.width()) / picture.height();
+  const double c = std::fabs(std::cos(angle)), s = std::fabs(std::sin(angle));
+  return (ratio * c + s) * (s + c / ratio);
+}
+
 qfr_SlantedView::qfr_SlantedView(const kim_ByteImage& picture, const qfr_SlantSteps& slant,
                                  int32_t step, kim_ByteImage& buffer)
     : image_(&picture), angle_(qde_radians(slant.startAngle + float(step) * slant.stepAngle)) {
   // No command asks for more steps. A damaged model that does would scan for days.
   krt_require(slant.steps <= 2 * INT16_MAX + 1);
   if (std::fabs(angle_) < 0.0001) {
+    toPicture_.initIdentity();
+  } else if (enlargement(picture, angle_) > maxEnlargement) {
+    buffer.setSize(0, 0);
+    image_ = &buffer;
     toPicture_.initIdentity();
   } else {
     toPicture_ = qfr_rotateImage(picture, buffer, angle_).invert();

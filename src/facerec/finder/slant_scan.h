@@ -31,6 +31,10 @@ struct qfr_SlantSteps {
 // The picture at one of these steps.
 class qfr_SlantedView {
  public:
+  // A long strip fills little of its rotated view. The view is left empty when it would be more than
+  // this many times as large as the picture.
+  static constexpr int32_t maxEnlargement = 16;
+
   // The upright step is the picture itself. Any other is rotated into the buffer.
   qfr_SlantedView(const kim_ByteImage& picture, const qfr_SlantSteps& slant, int32_t step,
                   kim_ByteImage& buffer);

@@ -11,6 +11,7 @@
 template <class Visit>
 void qfr_forPixelsInside(const kts_FloatPolygon& outline, const kts_IntRect& area,
                          const Visit& visit) {
+  if (area.isEmpty()) return;
   krt_TmplArr<float> crossings;
   for (int32_t y = area.vecMin.y; y < area.vecMax.y; ++y) {
     outline.crossings(float(y), crossings);

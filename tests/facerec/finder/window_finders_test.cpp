@@ -67,6 +67,16 @@ TEST(RectFaceFinder, FindsTurnedPatternsAtTheirSteps) {
     EXPECT_TRUE(findFaces(finder, recordWith(flatPicture(side, side))).empty()) << side;
 }
 
+// Most of its rotated views would be 300 times as large, and take minutes.
+TEST(RectFaceFinder, ScansALongStripWhereThatIsWorthIt) {
+  qmx_GeneralModule finder = rectFinder(patternCascade());
+  const float largestRoll = 90;
+  finder.execute("set roll", &largestRoll);
+  kim_ByteImage strip = flatPicture(20000, 30);
+  plant(strip, {9000, 3});
+  EXPECT_EQ(findFaces(finder, recordWith(strip)).size(), 1u);
+}
+
 TEST(RectFaceFinder, UnusableModels) {
   const auto patch = [](const char* points) {
     return std::string("ref cluster = kge_Cluster2D 1.00 size = ") + points +

@@ -35,6 +35,15 @@ qmx_DCR firstFaceIn(const kim_ByteImage& image) {
   return (record >> converter).out();
 }
 
+TEST(QualityFilter, RowsWithoutPixelsTakeNoTime) {
+  const auto measure = [] {
+    ::alarm(2);
+    qfr_GreyLevels::inside(squareAt(10, 10).boundingPolygon(), kim_ByteImage(0, INT32_MAX));
+    std::_Exit(0);
+  };
+  EXPECT_EXIT(measure(), testing::ExitedWithCode(0), "");
+}
+
 TEST(QualityFilter, RatesABlurredFaceBelowASharpOne) {
   qmx_GeneralModule module =
       asModel(filterFor(masterFace(kts_Float3DMat::diagonal(20), {64, 64, 0})));
