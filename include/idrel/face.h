@@ -115,7 +115,9 @@ class IDREL_API qmx_DCR {
   bool getPoseAngles(float* tilt, float* pan, float* roll) const;  // degrees; false: unknown
   float classConfidence(qmx_ObjectClassType type) const;           // -1: unknown
   float age() const;
-  int trackID() const;  // the same face in a sequence of pictures
+  // The same face in a sequence of pictures. A tracker of one face goes over to the strongest and
+  // keeps the id 0.
+  int trackID() const;
 
   // The landmarks, by index, or by the id that tells what they mark.
   int numberOfNodes() const;  // 0: none
