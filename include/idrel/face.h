@@ -118,7 +118,9 @@ class IDREL_API qmx_DCR {
   // 1: surely. Surely not is 0 with some classifiers and -1 with others. -1 is also unknown.
   float classConfidence(qmx_ObjectClassType type) const;
   float age() const;
-  int trackID() const;  // the same face in a sequence of pictures
+  // The same face in a sequence of pictures. A tracker of one face goes over to the strongest and
+  // keeps the id 0.
+  int trackID() const;
 
   // The landmarks, by index, or by the id that tells what they mark.
   int numberOfNodes() const;  // 0: none
