@@ -15,14 +15,14 @@ int32_t qcf_PrecisionDetector::detectInImage(const kim_Image& image, const kts_I
     work.prepared = true;
   }
   const kim_SegmLCByteImage& picture = qcf_fullColourImage(image);
-  krt_require(mainChannels.channels().size() > 0 && patchWidth() >= 1 && patchHeight() >= 1);
+  krt_require(patchWidth() >= 1 && patchHeight() >= 1);
 
   work.hits.setSize(0);
   work.best = qde_DetInfo();
   work.best.act = std::numeric_limits<float>::lowest();
   const kts_IntRect whole(0, 0, picture.width(), picture.height());
   const kts_IntRect clipped = kts_IntRect().intersect(region, whole);
-  scanScales(picture, clipped.isEmpty() ? whole : clipped);
+  if (mainChannels.channels().size() > 0) scanScales(picture, clipped.isEmpty() ? whole : clipped);
 
   qde_mergeHits(mergeParam, patchWidth(), patchHeight(), work.hits, work.limits.minHits, out);
   for (qde_DetInfo& face : out) mapAngles<qcf_AngleMap>(face);

@@ -3,20 +3,21 @@
 #include <cfloat>
 
 void qlf_GreyScan::setChannels(const qlf_ScanChannels& channels) {
-  krt_require(channels.main->size() > 0);
   channels_ = channels;
   lanes_.setChannels(channels);
 }
 
 void qlf_GreyScan::run(const qlf_GreyScanParam& param, const Task& task) {
+  hits_.setSize(0);
+  best_ = qde_DetInfo();
+  best_.act = -FLT_MAX;
+  if (channels_.main->size() == 0) return;
+
   param_ = param;
   grid_.step = channels_.gridStep();
   grid_.reach = grid_.step >> 1;
   grid_.minVariance = param.minVariance;
   krt_require(grid_.step >= 1 && param.patchSize.width >= 1 && param.patchSize.height >= 1);
-  hits_.setSize(0);
-  best_ = qde_DetInfo();
-  best_.act = -FLT_MAX;
   if (task.region.isEmpty()) return;
 
   krt_require(param.sectionHeight <= 0 || param.sectionHeight >= param.patchSize.height);

@@ -132,6 +132,8 @@ TEST(PrecisionDetector, FindsTurnedAndMirroredPatternsWithinItsRollRange) {
   }
 }
 
+    detector.setRollRange(20, 40);  // no channel is turned like that
+    EXPECT_TRUE(detect(detector, picture).empty());
 TEST(PrecisionDetector, FollowsItsRangeItsSensitivityAndItsExclusions) {
   const kim_SegmLCByteImage picture = coloured(twoPatterns());
   qcf_PrecisionDetector detector = detectorOf(detectorText());
@@ -165,13 +167,13 @@ TEST(PrecisionDetector, ReportsNoWindowOfAnEarlierPicture) {
 }
 
 TEST(PrecisionDetector, RefusesAModelThatItCannotScanWith) {
-  const std::pair<const char*, const char*> damages[] = {
+  const std::pair<std::string, std::string> damages[] = {
       {"scale step = 1.1", "scale step = 1"},
       {"trans dev = 0.5", "trans dev = 0.4"},
       {"(16, 16)", "(16, 17)"},
       {"border width = 0", "border width = 1000000"},
       {"qcf_YUV0", "qcf_YRGB"},
-      {"min roll = -5 max roll = 5", "min roll = 40 max roll = 50"},
+      {colourQuad(1), ""},
       {"tilt map = NULL", "tilt map = kbs_IntObj 3"},
   };
   for (const auto& [from, to] : damages) {
