@@ -9,6 +9,8 @@ KBS_CLASS(qcf_PrecisionDetector, qcf_ColourChannelArrDetector);
 
 int32_t qcf_PrecisionDetector::detectInImage(const kim_Image& image, const kts_IntRect& region,
                                              qde_DetInfoArr& out) {
+  if (const auto* grey = kbs_maybe<kim_ByteImage>(&image))
+    return detectInImage(kim_SegmLCByteImage(*grey), region, out);
   Work& work = *work_;
   if (!work.prepared) {
     work.limits = applySettings(refDistance);

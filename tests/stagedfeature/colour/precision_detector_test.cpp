@@ -86,7 +86,16 @@ TEST(PrecisionDetector, FindsPlantedPatternsForAnApplication) {
   EXPECT_TRUE(liesAt(faces[1].rightEye, 145, 55, 4));
   EXPECT_TRUE(facesIn(coloured(twoPatterns(), flatPicture(200, 130))).empty());
   EXPECT_TRUE(facesIn(coloured(flatPicture(200, 130))).empty());
-  EXPECT_FATAL(facesIn(twoPatterns()));
+}
+
+TEST(PrecisionDetector, TakesAGreyPictureForOneInNeutralColours) {
+  qcf_PrecisionDetector byColour = detectorOf(detectorText());
+  EXPECT_TRUE(detect(byColour, twoPatterns()).empty());
+  qcf_PrecisionDetector byLuminance =
+      detectorOf(replaced(detectorText(), colourQuad(1), colourQuad(0)));
+  const auto faces = detect(byLuminance, twoPatterns(), {90, 0, 200, 130});
+  ASSERT_EQ(faces.size(), 1u);
+  expectWindow(faces[0], 130, 70, 60);
 }
 
 TEST(PrecisionDetector, FindsTheSameHoweverItScans) {
