@@ -132,6 +132,8 @@ TEST(PrecisionDetector, FindsTurnedAndMirroredPatternsWithinItsRollRange) {
     const kim_SegmLCByteImage picture = coloured(warped(upright, map, 80));
     detector.setRollRange(-5, 10);
     EXPECT_EQ(detect(detector, picture).size(), roll == 0);
+    detector.setRollRange(20, 40);  // no channel is turned like that
+    EXPECT_TRUE(detect(detector, picture).empty());
     detector.setRollRange(-180, 360);
     const auto faces = detect(detector, picture);
     ASSERT_EQ(faces.size(), 1u);
@@ -141,11 +143,11 @@ TEST(PrecisionDetector, FindsTurnedAndMirroredPatternsWithinItsRollRange) {
   }
 }
 
-    detector.setRollRange(20, 40);  // no channel is turned like that
-    EXPECT_TRUE(detect(detector, picture).empty());
 TEST(PrecisionDetector, FollowsItsRangeItsSensitivityAndItsExclusions) {
   const kim_SegmLCByteImage picture = coloured(twoPatterns());
   qcf_PrecisionDetector detector = detectorOf(detectorText());
+  detector.setRange(30, 30);
+  EXPECT_EQ(detect(detector, picture).size(), 1u);
   detector.setRange(20, 100);
   const auto large = detect(detector, picture);
   ASSERT_EQ(large.size(), 1u);
