@@ -61,9 +61,11 @@ void qlf_GreyScan::scanScale(bool inLanes) {
   int32_t sectionHeight = param_.sectionHeight;
   int32_t rowsNeeded = param_.patchSize.height + 2 * grid_.reach;
   krt_require(sectionHeight <= 0 || sectionHeight >= rowsNeeded);
-  // Lanes always take a section: whole integral images are large and do not stay in the caches.
-  if (inLanes && sectionHeight <= 0)
-    sectionHeight = rowsNeeded = lanes_.rowsRead(grid_, param_.patchSize.height);
+  // Whole integral images of an enlarged photograph would not fit the memory, nor any the caches.
+  if (sectionHeight <= 0) {
+    sectionHeight = lanes_.rowsRead(grid_, param_.patchSize.height);
+    rowsNeeded = inLanes ? sectionHeight : sectionHeight - qlf_LaneScan::bandHeight;
+  }
   pyramid_.startSection(sectionHeight);
 
   for (int32_t y = grid_.reach; y <= grid_.lastY;) {
