@@ -29,7 +29,6 @@ void doubleRow(const uint8_t* from, int32_t width, uint8_t* to) {
 }
 
 void doubleImage(const kim_ByteImage& image, kim_ByteImage& twice) {
-  krt_require(image.size() <= INT32_MAX / 4);
   const int32_t width = 2 * image.width(), height = 2 * image.height();
   twice.setSize(width, height);
   for (int32_t y = 0; y < height; y += 2) doubleRow(image.row(y / 2), width / 2, twice.row(y));
@@ -76,8 +75,12 @@ void kim_ScalePyramid::start(const kim_Image& picture, const kts_IntRect& region
 void kim_ScalePyramid::enlargeFor(float scale) {
   krt_require(scale > 0);
   constexpr double tolerance = 0.9993070929904525;  // 2^-0.001
-  for (; std::ldexp(tolerance, octave_) > scale; --octave_) {
-    if (octaveImage().size() == 0) continue;
+  int32_t octave = octave_;
+  while (std::ldexp(tolerance, octave) > scale) --octave;
+  const double pixels = octaveImage().size();
+  if (std::ldexp(pixels, 2 * (octave_ - octave)) > INT32_MAX) return;
+  for (; octave_ > octave; --octave_) {
+    if (pixels == 0) continue;
     doubleImage(octaveImage(), images_[spare()]);
     current_ = spare();
   }
@@ -103,7 +106,6 @@ void kim_ScalePyramid::setScale(float scale) {
 
   const int32_t width = sampleCount(image.width(), step_);
   const int32_t height = sampleCount(image.height(), step_);
-  checkedSize(int64_t(width) * height);
   resampler_.prepare(image.width(), step_, width);
   width_ = width;
   height_ = height;
@@ -120,8 +122,10 @@ void kim_ScalePyramid::resampleRow(int32_t y, uint8_t* out) const {
 void kim_ScalePyramid::resample(kim_ByteImage& out, int32_t borderWidth, int32_t borderHeight,
                                 uint8_t borderLevel) const {
   krt_require(borderWidth >= 0 && borderHeight >= 0);
-  out.setSize(checkedSize(width_ + int64_t(2) * borderWidth),
-              checkedSize(height_ + int64_t(2) * borderHeight));
+  const int32_t width = checkedSize(width_ + int64_t(2) * borderWidth);
+  const int32_t height = checkedSize(height_ + int64_t(2) * borderHeight);
+  if (int64_t(width) * height > INT32_MAX) return out.setSize(0, 0);
+  out.setSize(width, height);
   std::fill(out.row(0), out.row(borderHeight), borderLevel);
   for (int32_t y = 0; y < height_; ++y) {
     uint8_t* inside = std::fill_n(out.row(borderHeight + y), borderWidth, borderLevel);

@@ -22,11 +22,12 @@ class kim_ScalePyramid {
   void start(const kim_Image& picture, const kts_IntRect& region);
 
   // Doubles the picture until it is fine enough for a scale below 1; optional, right after `start`.
-  // On the way back to octave 0 it is decimated instead of averaged.
+  // On the way back to octave 0 it is decimated instead of averaged. A picture that would end up
+  // with 2^31 pixels or more stays as it is.
   void enlargeFor(float scale);
 
   // Halves the picture while the scale exceeds 2^(octave + 1) and a pixel is left. Fatal unless the
-  // scale is finite, its step above 0 and the scaled picture below 2^31 pixels.
+  // scale is finite and its step above 0.
   void setScale(float scale);
 
   const kim_ByteImage& octaveImage() const { return images_[current_]; }
@@ -40,7 +41,8 @@ class kim_ScalePyramid {
 
   // Below scale 1 the last row and column of the octave image are repeated.
   void resampleRow(int32_t y, uint8_t* out) const;
-  // The scaled picture within a border of one grey level. Fatal for a negative border.
+  // The scaled picture within a border of one grey level. Fatal for a negative border. From 2^31
+  // pixels on the result is 0 x 0.
   void resample(kim_ByteImage& out, int32_t borderWidth = 0, int32_t borderHeight = 0,
                 uint8_t borderLevel = 0) const;
 

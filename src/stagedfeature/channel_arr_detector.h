@@ -62,8 +62,10 @@ class qsf_ChannelArrDetector : public Base {
     int32_t minHits = -1;
   };
 
-  // Builds the channels of both arrays. `windowDistance` is the reference distance at scale 1.
+  // Builds the channels of both arrays; there may be none for the roll range. Fatal for a model
+  // without a main feature. `windowDistance` is the reference distance at scale 1.
   ScanLimits applySettings(float windowDistance) {
+    krt_require(mainChannels.featureList.size() > 0);
     const float smallest = minDistance / windowDistance, largest = maxDistance / windowDistance;
     const int32_t sensitivity = int32_t(std::clamp<int64_t>(
         int64_t(internalSensitivity) + externalSensitivity, 1 - INT32_MAX, INT32_MAX));

@@ -79,6 +79,20 @@ TEST(ScalePyramid, AnEnlargedPictureComesBackUnchanged) {
   EXPECT_TRUE(pyramid.octaveImage().equal(picture));
 }
 
+TEST(ScalePyramid, LeavesOutWhatWouldBeTooLarge) {
+  constexpr float tiny = 0.0001f;
+  kim_ScalePyramid pyramid;
+  pyramid.start(noise(9, 5));
+  pyramid.enlargeFor(tiny);
+  EXPECT_EQ(pyramid.octave(), 0);
+  kim_ByteImage scaled;
+  for (const auto& [scale, width, height] : {std::tuple(tiny, 0, 0), {0.5f, 19, 11}}) {
+    pyramid.setScale(scale);
+    pyramid.resample(scaled, 1, 1);
+    EXPECT_EQ(std::pair(scaled.width(), scaled.height()), std::pair(width, height));
+  }
+}
+
 TEST(IntegralImage, FourCornersGiveEachPixelAndItsSquare) {
   atEveryVectorLevel([] {
     for (const int32_t width : {0, 5, 8, 43}) {

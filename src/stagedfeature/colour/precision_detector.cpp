@@ -9,20 +9,22 @@ KBS_CLASS(qcf_PrecisionDetector, qcf_ColourChannelArrDetector);
 
 int32_t qcf_PrecisionDetector::detectInImage(const kim_Image& image, const kts_IntRect& region,
                                              qde_DetInfoArr& out) {
+  if (const auto* grey = kbs_maybe<kim_ByteImage>(&image))
+    return detectInImage(kim_SegmLCByteImage(*grey), region, out);
   Work& work = *work_;
   if (!work.prepared) {
     work.limits = applySettings(refDistance);
     work.prepared = true;
   }
   const kim_SegmLCByteImage& picture = qcf_fullColourImage(image);
-  krt_require(mainChannels.channels().size() > 0 && patchWidth() >= 1 && patchHeight() >= 1);
+  krt_require(patchWidth() >= 1 && patchHeight() >= 1);
 
   work.hits.setSize(0);
   work.best = qde_DetInfo();
   work.best.act = std::numeric_limits<float>::lowest();
   const kts_IntRect whole(0, 0, picture.width(), picture.height());
   const kts_IntRect clipped = kts_IntRect().intersect(region, whole);
-  scanScales(picture, clipped.isEmpty() ? whole : clipped);
+  if (mainChannels.channels().size() > 0) scanScales(picture, clipped.isEmpty() ? whole : clipped);
 
   qde_mergeHits(mergeParam, patchWidth(), patchHeight(), work.hits, work.limits.minHits, out);
   for (qde_DetInfo& face : out) mapAngles<qcf_AngleMap>(face);

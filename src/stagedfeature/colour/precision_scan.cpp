@@ -59,8 +59,12 @@ class Sections {
 void qcf_PrecisionDetector::scanScales(const kim_SegmLCByteImage& picture,
                                        const kts_IntRect& region) {
   Source source = {&picture, region, {}};
-  const float limit = scaleLimit(region);
-  for (float scale = work_->limits.minScale; scale < limit; scale *= scaleStep) {
+  const ScanLimits& limits = work_->limits;
+  const float largest = scaleLimit(region);
+  // A range of one size holds one scale.
+  for (float scale = limits.minScale;
+       scale < largest && (scale < limits.maxScale || scale == limits.minScale);
+       scale *= scaleStep) {
     if (!halveFor(scale, source)) return;
     scanSections(source, region, scale);
     krt_require(scale * scaleStep > scale);
@@ -73,8 +77,8 @@ float qcf_PrecisionDetector::scaleLimit(const kts_IntRect& region) const {
   const auto onAxis = [](int32_t length, int64_t window, int64_t border) {
     return float(length) / float(std::max(window - 2 * border + 1, window / 2));
   };
-  return std::min({onAxis(region.width(), patchWidth(), borderWidth),
-                   onAxis(region.height(), patchHeight(), borderHeight), work_->limits.maxScale});
+  return std::min(onAxis(region.width(), patchWidth(), borderWidth),
+                  onAxis(region.height(), patchHeight(), borderHeight));
 }
 
 // False when no pixel is left.

@@ -13,6 +13,13 @@ void qsf_ChannelList<Family>::append(Feature& channel) {
 }
 
 template <class Family>
+int32_t qsf_ChannelList<Family>::tallestFootprint() const {
+  int32_t tallest = 0;
+  for (const Channel& channel : channels_) tallest = std::max(tallest, channel.footprint.height);
+  return tallest;
+}
+
+template <class Family>
 int32_t qsf_ChannelList<Family>::evaluateGated(const Patch& patch, float minVariance) {
   const float variance = patch.variance(invArea_);
   if (minVariance >= variance) return 0;

@@ -31,6 +31,7 @@ class qsf_ChannelList {
   int32_t size() const { return channels_.size(); }
   Feature& operator[](int32_t i) const { return *channels_[i].feature; }
   qsf_Footprint footprint(int32_t i) const { return channels_[i].footprint; }
+  int32_t tallestFootprint() const;
   float invArea() const { return invArea_; }
 
   // The channels that do not reject the patch become the hits; the result is their number. When

@@ -12,14 +12,18 @@ float qsf_PoseSpecs::rollOverlap(float start, float width) const {
   const float otherStart = qde_reduceAngle(start);
   const float ownStart = qde_reduceAngle(roll - rollDev);
   if (width >= 360) return 2 * rollDev;
-  return std::min(ownStart + 2 * rollDev, otherStart + width) - std::max(ownStart, otherStart);
+  const auto overlapFrom = [&](float from) {
+    return std::min(ownStart + 2 * rollDev, from + width) - std::max(ownStart, from);
+  };
+  return std::max(
+      {overlapFrom(otherStart), overlapFrom(otherStart - 360), overlapFrom(otherStart + 360)});
 }
 
 bool qsf_PoseSpecs::matches(float otherTilt, float otherPan, float otherRoll,
                             float tolerance) const {
   return std::fabs(otherTilt - tilt) <= tiltDev + tolerance &&
          std::fabs(otherPan - pan) <= panDev + tolerance &&
-         std::fabs(otherRoll - roll) <= rollDev + tolerance;
+         std::fabs(qde_reduceAngle(otherRoll - roll)) <= rollDev + tolerance;
 }
 
 void qsf_PoseSpecs::rotateRoll(float angle) { roll = qde_reduceAngle(roll + angle); }

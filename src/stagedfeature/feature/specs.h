@@ -14,9 +14,8 @@ class qsf_PoseSpecs : public kbs_Object {
   float transDev = 0;  // in pixels
   float scaleDev = 0;
 
-  // The length that [start, start + width] shares with roll +- rollDev; negative when they are
-  // apart. Both ranges start within [-180, 180] and do not wrap around at their ends. A width of
-  // 360 or more is the whole circle, wherever it starts.
+  // The length that [start, start + width] shares with roll +- rollDev around the circle; negative
+  // when they are apart. Of two stretches that they share, the longer one counts.
   float rollOverlap(float start, float width) const;
   // Whether a pose is within the deviations, each widened by the tolerance.
   bool matches(float otherTilt, float otherPan, float otherRoll, float tolerance) const;

@@ -37,28 +37,34 @@ void qlf_ChannelDetector::buildChannels(int32_t clippedStages) {
   auto& [pre, main] = *channels_;
   pre.reset(patchWidth(), patchHeight());
   main.reset(patchWidth(), patchHeight());
+  int32_t offered = 0;
   for (int32_t i = 0; i < channelInstructions.size(); ++i)
-    addChannels(channelInstructions.elementAs<kbs_StringListObj>(i).list);
-  krt_require(pre.size() == 0 || pre.size() == main.size());
+    offered += addChannels(channelInstructions.elementAs<kbs_StringListObj>(i).list);
+  krt_require(offered > 0 && (pre.size() == 0 || pre.size() == main.size()));
   if (clippedStages < 1) return;
   for (int32_t i = 0; i < main.size(); ++i)
     main[i].keepStages(int64_t(main[i].activeStages()) - clippedStages);
 }
 
-void qlf_ChannelDetector::addChannels(const kbs_StringList& channelRow) {
+int32_t qlf_ChannelDetector::addChannels(const kbs_StringList& channelRow) {
   constexpr double leastOverlap = -0.01;  // Ranges that only touch count too.
   krt_require(channelRow.size() > 0);
   kbs_ObjectList& features = qlf_featureRow(featureList, channelRow[0]);
-  for (int32_t place = 1; place < features.size(); ++place) {
-    qlf_Feature& feature = features.elementAs<qlf_Feature>(place);
-    qlf_GreyChannels& channels = place == features.size() - 1 ? channels_->main : channels_->pre;
-    feature.activateAllStages();
-    for (int32_t i = 1; i < channelRow.size(); ++i) {
-      const krt_TmplPtr<qlf_Feature> channel = qlf_deriveChannel(feature, channelRow[i]);
-      const auto [start, width] = *rollRange_;
-      if (channel->specs().rollOverlap(start, width) > leastOverlap) channels.append(*channel);
-    }
+  const int32_t last = features.size() - 1;
+  if (last < 1) return 0;
+  for (int32_t place = 1; place <= last; ++place)
+    features.elementAs<qlf_Feature>(place).activateAllStages();
+  const auto derive = [&](int32_t place, int32_t i) {
+    return qlf_deriveChannel(features.elementAs<qlf_Feature>(place), channelRow[i]);
+  };
+  const auto [start, width] = *rollRange_;
+  for (int32_t i = 1; i < channelRow.size(); ++i) {
+    const krt_TmplPtr<qlf_Feature> main = derive(last, i);
+    if (!(main->specs().rollOverlap(start, width) > leastOverlap)) continue;
+    for (int32_t place = 1; place < last; ++place) channels_->pre.append(*derive(place, i));
+    channels_->main.append(*main);
   }
+  return channelRow.size() - 1;
 }
 
 void qlf_ChannelDetector::fields(kbs_FieldIo& io) {

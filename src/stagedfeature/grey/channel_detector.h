@@ -51,7 +51,8 @@ class qlf_ChannelDetector : public kbs_ObjectImpl<qlf_ChannelDetector, qlf_GreyD
 
   Preparation prepare() override;
   void buildChannels(int32_t clippedStages);
-  void addChannels(const kbs_StringList& channelRow);
+  // Leaves out those whose main channel misses the roll range. Returns how many there are in all.
+  int32_t addChannels(const kbs_StringList& channelRow);
   void scanFields(kbs_FieldIo& io, int32_t version);
   void tableFields(kbs_FieldIo& io);
 

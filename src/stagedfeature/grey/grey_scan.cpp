@@ -3,20 +3,21 @@
 #include <cfloat>
 
 void qlf_GreyScan::setChannels(const qlf_ScanChannels& channels) {
-  krt_require(channels.main->size() > 0);
   channels_ = channels;
   lanes_.setChannels(channels);
 }
 
 void qlf_GreyScan::run(const qlf_GreyScanParam& param, const Task& task) {
+  hits_.setSize(0);
+  best_ = qde_DetInfo();
+  best_.act = -FLT_MAX;
+  if (channels_.main->size() == 0) return;
+
   param_ = param;
   grid_.step = channels_.gridStep();
   grid_.reach = grid_.step >> 1;
   grid_.minVariance = param.minVariance;
   krt_require(grid_.step >= 1 && param.patchSize.width >= 1 && param.patchSize.height >= 1);
-  hits_.setSize(0);
-  best_ = qde_DetInfo();
-  best_.act = -FLT_MAX;
   if (task.region.isEmpty()) return;
 
   krt_require(param.sectionHeight <= 0 || param.sectionHeight >= param.patchSize.height);
@@ -60,9 +61,11 @@ void qlf_GreyScan::scanScale(bool inLanes) {
   int32_t sectionHeight = param_.sectionHeight;
   int32_t rowsNeeded = param_.patchSize.height + 2 * grid_.reach;
   krt_require(sectionHeight <= 0 || sectionHeight >= rowsNeeded);
-  // Lanes always take a section: whole integral images are large and do not stay in the caches.
-  if (inLanes && sectionHeight <= 0)
-    sectionHeight = rowsNeeded = lanes_.rowsRead(grid_, param_.patchSize.height);
+  // Whole integral images of an enlarged photograph would not fit the memory, nor any the caches.
+  if (sectionHeight <= 0) {
+    sectionHeight = lanes_.rowsRead(grid_, param_.patchSize.height);
+    rowsNeeded = inLanes ? sectionHeight : sectionHeight - qlf_LaneScan::bandHeight;
+  }
   pyramid_.startSection(sectionHeight);
 
   for (int32_t y = grid_.reach; y <= grid_.lastY;) {

@@ -9,7 +9,8 @@
 
 class qlf_GreyScan final : private qsf_HitSink<qlf_GreyFamily> {
  public:
-  // The channels must stay as they are until the next call. Fatal without a main channel.
+  // The channels must stay as they are until the next call. Without a main channel nothing is
+  // scanned.
   void setChannels(const qlf_ScanChannels& channels);
   const qlf_GreyChannels& mainChannels() const { return *channels_.main; }
 

@@ -2,9 +2,6 @@
 
 namespace {
 
-// The late stages see few windows, so a band must be high for them to share the cost of a record.
-constexpr int32_t bandHeight = 64;
-
 // The lanes of the run that starts at x which lie before column `end`.
 uint32_t lanesBefore(int32_t end, int32_t x, int32_t lanes) {
   return (1u << std::clamp<int64_t>(int64_t(end) - x, 0, lanes)) - 1;
@@ -34,11 +31,9 @@ void qlf_LaneScan::setChannels(const qlf_ScanChannels& channels) {
 }
 
 int32_t qlf_LaneScan::rowsRead(const qlf_ScanGrid& grid, int32_t patchHeight) const {
-  qsf_Footprint largest = {0, patchHeight};
-  for (const qlf_GreyChannels* list : {channels_.pre, channels_.main})
-    for (int32_t i = 0; i < list->size(); ++i) largest.include(list->footprint(i));
-  return int32_t(
-      std::min<int64_t>(int64_t(largest.height) + 2 * grid.reach + bandHeight, INT32_MAX));
+  const int32_t tallest = std::max(
+      {patchHeight, channels_.pre->tallestFootprint(), channels_.main->tallestFootprint()});
+  return int32_t(std::min<int64_t>(int64_t(tallest) + 2 * grid.reach + bandHeight, INT32_MAX));
 }
 
 int32_t qlf_LaneScan::scanBand(const qlf_ScanPyramid& pyramid, const qlf_ScanGrid& grid,

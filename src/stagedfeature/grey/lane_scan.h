@@ -8,6 +8,9 @@
 
 class qlf_LaneScan {
  public:
+  // The late stages see few windows, so a band must be high for them to share the cost of a record.
+  static constexpr int32_t bandHeight = 64;
+
   void setChannels(const qlf_ScanChannels& channels);
   // The channels that judge the grid must all be rectangle cascades; any kind may follow them.
   bool suitsChannels() const { return suitsChannels_; }

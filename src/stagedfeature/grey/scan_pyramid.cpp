@@ -54,7 +54,7 @@ void qlf_ScanPyramid::buildScaledImage() {
   const int32_t side = param_.borderWidth, top = param_.borderHeight;
   krt_require(top <= largestBorderHeight);
   octaves_.resample(scaled_, side, top, midGrey);
-  if (param_.borderSoftening == 0) return;
+  if (param_.borderSoftening == 0 || scaled_.size() == 0) return;
   kim_fillSoftBorder({scaled_.data(), scaled_.width(), scaled_.height(), 1, side, side, top, top},
                      fadingOf(param_.borderSoftening));
 }

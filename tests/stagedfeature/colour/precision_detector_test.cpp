@@ -86,7 +86,16 @@ TEST(PrecisionDetector, FindsPlantedPatternsForAnApplication) {
   EXPECT_TRUE(liesAt(faces[1].rightEye, 145, 55, 4));
   EXPECT_TRUE(facesIn(coloured(twoPatterns(), flatPicture(200, 130))).empty());
   EXPECT_TRUE(facesIn(coloured(flatPicture(200, 130))).empty());
-  EXPECT_FATAL(facesIn(twoPatterns()));
+}
+
+TEST(PrecisionDetector, TakesAGreyPictureForOneInNeutralColours) {
+  qcf_PrecisionDetector byColour = detectorOf(detectorText());
+  EXPECT_TRUE(detect(byColour, twoPatterns()).empty());
+  qcf_PrecisionDetector byLuminance =
+      detectorOf(replaced(detectorText(), colourQuad(1), colourQuad(0)));
+  const auto faces = detect(byLuminance, twoPatterns(), {90, 0, 200, 130});
+  ASSERT_EQ(faces.size(), 1u);
+  expectWindow(faces[0], 130, 70, 60);
 }
 
 TEST(PrecisionDetector, FindsTheSameHoweverItScans) {
@@ -123,6 +132,8 @@ TEST(PrecisionDetector, FindsTurnedAndMirroredPatternsWithinItsRollRange) {
     const kim_SegmLCByteImage picture = coloured(warped(upright, map, 80));
     detector.setRollRange(-5, 10);
     EXPECT_EQ(detect(detector, picture).size(), roll == 0);
+    detector.setRollRange(20, 40);  // no channel is turned like that
+    EXPECT_TRUE(detect(detector, picture).empty());
     detector.setRollRange(-180, 360);
     const auto faces = detect(detector, picture);
     ASSERT_EQ(faces.size(), 1u);
@@ -135,6 +146,8 @@ TEST(PrecisionDetector, FindsTurnedAndMirroredPatternsWithinItsRollRange) {
 TEST(PrecisionDetector, FollowsItsRangeItsSensitivityAndItsExclusions) {
   const kim_SegmLCByteImage picture = coloured(twoPatterns());
   qcf_PrecisionDetector detector = detectorOf(detectorText());
+  detector.setRange(30, 30);
+  EXPECT_EQ(detect(detector, picture).size(), 1u);
   detector.setRange(20, 100);
   const auto large = detect(detector, picture);
   ASSERT_EQ(large.size(), 1u);
@@ -165,13 +178,13 @@ TEST(PrecisionDetector, ReportsNoWindowOfAnEarlierPicture) {
 }
 
 TEST(PrecisionDetector, RefusesAModelThatItCannotScanWith) {
-  const std::pair<const char*, const char*> damages[] = {
+  const std::pair<std::string, std::string> damages[] = {
       {"scale step = 1.1", "scale step = 1"},
       {"trans dev = 0.5", "trans dev = 0.4"},
       {"(16, 16)", "(16, 17)"},
       {"border width = 0", "border width = 1000000"},
       {"qcf_YUV0", "qcf_YRGB"},
-      {"min roll = -5 max roll = 5", "min roll = 40 max roll = 50"},
+      {colourQuad(1), ""},
       {"tilt map = NULL", "tilt map = kbs_IntObj 3"},
   };
   for (const auto& [from, to] : damages) {

@@ -40,9 +40,10 @@ class Channels : public testing::Test {
 };
 
 TEST(Specs, MeasureTheirOverlapWithARollRange) {
-  const float cases[][4] = {{0, -10, 5, 5},     {0, 10, 30, 5},        {0, 350, 5, 5},
-                            {0, 20, 10, -5},    {170, -180, 10, -325}, {0, 360 * 0x1p40f, 5, 5},
-                            {0, -200, 400, 30}, {-90, 0, 360, 30},     {0, -200, 359, -145}};
+  const float cases[][4] = {{0, -10, 5, 5},     {0, 10, 30, 5},     {0, 350, 5, 5},
+                            {0, 20, 10, -5},    {170, -180, 10, 5}, {0, 360 * 0x1p40f, 5, 5},
+                            {0, -200, 400, 30}, {-90, 0, 360, 30},  {0, -200, 359, 30},
+                            {-170, 170, 10, 5}, {180, -160, 9, -5}};
   for (const auto& [roll, start, width, overlap] : cases) {
     qcf_Specs specs;
     specs.roll = roll;
@@ -50,6 +51,18 @@ TEST(Specs, MeasureTheirOverlapWithARollRange) {
     EXPECT_EQ(specs.rollOverlap(start, width), overlap) << start;
   }
   EXPECT_FATAL(qlf_Specs().rollOverlap(INFINITY, 1));
+}
+
+TEST(Specs, TolerateRollsAroundTheCircle) {
+  qlf_Specs specs;
+  specs.rollDev = 20;
+  for (const float roll : {0.0f, 90.0f, 180.0f, -180.0f}) {
+    specs.roll = roll;
+    for (const float offset : {-340.0f, -20.0f, 15.0f, 20.0f, 345.0f})
+      EXPECT_TRUE(specs.matches(0, 0, roll + offset, 0)) << roll << " and " << offset;
+    for (const float offset : {-335.0f, -25.0f, 25.0f, 180.0f})
+      EXPECT_FALSE(specs.matches(0, 0, roll + offset, 0)) << roll << " and " << offset;
+  }
 }
 
 TEST(ShortForms, AreReadAndWrittenInFull) {

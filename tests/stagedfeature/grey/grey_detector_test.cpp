@@ -106,6 +106,10 @@ TYPED_TEST(GreyDetectors, FindNothingWhereNothingIs) {
   for (const kts_IntRect& region :
        {kts_IntRect(70, 0, 90, 40), {30, 30, 0, 0}, {INT32_MIN, 0, -1, INT32_MAX}})
     EXPECT_TRUE(faces(detector, pictureWithSquare(0, 0, 1), region).empty());
+  detector.setRollRange(20, 40);  // no channel is turned like that
+  EXPECT_TRUE(faces(detector, pictureWithSquare(0, 0, 1)).empty());
+  detector.setRollRange(0, 40);
+  EXPECT_EQ(faces(detector, pictureWithSquare(0, 0, 1)).size(), 1u);
 }
 
 TYPED_TEST(GreyDetectors, TradeHitsAndStagesForSensitivity) {
@@ -214,6 +218,12 @@ TEST(AdvancedDetector, LetsItsLocalDetectorRefineTheLandmarks) {
   EXPECT_EQ(confidence, 0.25f);
 }
 
+TEST(AdvancedDetector, NeedsAMainFeature) {
+  auto detector = model<qlf_AdvancedDetector>();
+  detector.mainChannels.featureList.clear();
+  EXPECT_FATAL(faces(detector, pictureWithSquare(0, 0, 1)));
+}
+
 TEST(AdvancedDetector, ReadsOldVersions) {
   const auto detector = model<qlf_AdvancedDetector>(
       {{"1.02", "1.00"},
@@ -242,6 +252,12 @@ TEST(ChannelDetector, OpensOnlyTheMainChannelOfTheSameIndex) {
   EXPECT_TRUE(faces(detector, pictureWithSquare(0, 0, 1)).empty());
 }
 
+TEST(ChannelDetector, KeepsAPreChannelWhoseMainChannelMeetsTheRollRange) {
+  auto detector = model<qlf_ChannelDetector>({{"roll dev =  10", "roll dev = 5"}});
+  detector.setRollRange(7, 79);
+  EXPECT_EQ(faces(detector, pictureWithSquare(0, 0, 1)), (std::vector<Found>{{0, 0, 1, 20, 0}}));
+}
+
 TEST(ChannelDetector, ChecksItsTables) {
   const auto run = [](Changes changes) {
     auto detector = model<qlf_ChannelDetector>(changes);
@@ -250,6 +266,7 @@ TEST(ChannelDetector, ChecksItsTables) {
   EXPECT_EQ(run({{"refe rence ;", "nonsense without an end"}}), 1u);
   EXPECT_FATAL(run({{"refe rence ;", "nonsense;"}}));
   EXPECT_FATAL(run({{"\"corner\":", "\"edge\":"}}));
+  EXPECT_FATAL(run({{R"("refe rence ;", "mirrorhor;", "roll 90;" "mirrorhor; roll 90;")", ""}}));
   EXPECT_FATAL(run({{"\"corner\" = (", "\"corner\" = (" + cornerFeature}}));
   EXPECT_FATAL(run({{"\"corner\" = (", "\"corner\" = (NULL "}}));
 }
