@@ -29,6 +29,15 @@ kgp_SpatialGraph graphToWrite(const kgp_SpatialGraph& located, const kbs_ObjectR
   return graph;
 }
 
+// Best first: those that were found, and at least the better half. A score of -1 means that no
+// window was accepted, so there is no place to trust.
+kbs_IntArr trustedLandmarks(const kbs_FloatArr& scores) {
+  kbs_IntArr trusted = qde_bestHalfAboveZero(scores);
+  while (trusted.size() > 0 && scores[trusted[trusted.size() - 1]] == -1)
+    trusted.resize(trusted.size() - 1);
+  return trusted;
+}
+
 }  // namespace
 
 void kpi_RFLandmarker::inProcess() {
@@ -87,26 +96,35 @@ float kpi_RFLandmarker::locate(const krf_LocalFeatureSet& model, const kim_IntIm
   // face over when the found landmarks lie nearly on a line, such as the corners of the eyes.
   const kts_Float2DAlt toSide({0, 0}, {det < 0 ? -1.0f : 1.0f, 0, 0, 1});
 
-  kge_Cluster2D inModel, found;
+  kge_Cluster2D inModel, expected, found;
   kbs_FloatArr scores(count);
   for (int32_t i = 0; i < count; ++i) {
     const krf_LocalFeatureSet::Entry entry = model.entry(i);
-    const kts_Float2DVec expected = warp.mapVec(entry.position);
+    const kts_Float2DVec centre = warp.mapVec(entry.position);
     const kts_Float3DVec best =
-        krf_localSearch(integral, entry.feature, {expected.x, expected.y, scale * entry.scale},
+        krf_localSearch(integral, entry.feature, {centre.x, centre.y, scale * entry.scale},
                         entry.range, entry.step, &scores[i]);
     inModel.append(toSide.map(entry.position));
+    expected.append(centre);
     found.append(kts_Float2DVec(best));
   }
 
-  const kbs_IntArr trusted = qde_bestHalfAboveZero(scores);
+  const float confidence = confidenceOf(scores);
+  const kbs_IntArr trusted = trustedLandmarks(scores);
+  const kge_Cluster2D from = qde_selectPoints(expected, trusted);
+  const kge_Cluster2D to = qde_selectPoints(found, trusted);
+  result = model.refGraph();
+  if (std::min(from.spread(), to.spread()) < 1) {  // One place tells neither size nor roll.
+    result.transform2D(warp, kgp_ALL_NODES);
+    if (confidence > 0) result.translate2D(to[0] - from[0], kgp_ALL_NODES);
+    return confidence;
+  }
   warp.setAltType(kts_RIGID);
   warp.setSrcCluster(qde_selectPoints(inModel, trusted), true);
-  warp.setDstCluster(qde_selectPoints(found, trusted), true);
+  warp.setDstCluster(to, true);
   warp.init();
-  result = model.refGraph();
   result.transform2D(toSide, kgp_ALL_NODES).transform2D(warp, kgp_ALL_NODES);
-  return confidenceOf(scores);
+  return confidence;
 }
 
 float kpi_RFLandmarker::confidenceOf(const kbs_FloatArr& scores) const {

@@ -118,6 +118,31 @@ TEST_F(RectLandmarker, ConfidenceCountsTheLandmarksThatWereFound) {
   EXPECT_TRUE(nothing.approved());
 }
 
+TEST_F(RectLandmarker, LandmarksInOnePlaceOnlyShiftTheStartGraph) {
+  const kgp_SpatialGraph eyes = makeGraph({{0, 0, 0}, {1, 40, 0}});
+  const kgp_SpatialGraph twiceTheSameEye = makeGraph({{0, 0, 0}, {1, 40, 0}, {2, 0, 0}});
+  const kgp_SpatialGraph narrowEyes = makeGraph({{0, 0, 0}, {1, 10, 0}});
+  const struct {
+    const char* name;
+    kgp_SpatialGraph model;
+    PlacedNode leftEye, rightEye;  // of the start graph
+    std::vector<kts_Float2DVec> spots;
+    kts_Float2DVec shift;
+  } cases[] = {
+      {"one eye", eyes, {0, 35, 30}, {1, 83, 30}, {{38, 26}}, {3, -4}},
+      {"none", eyes, {0, 35, 30}, {1, 83, 30}, {}, {0, 0}},
+      {"one eye twice", twiceTheSameEye, {0, 35, 30}, {1, 83, 30}, {{38, 26}}, {3, -4}},
+      {"one place for two eyes", narrowEyes, {0, 35, 30}, {1, 47, 30}, {{43, 26}}, {-4, -4}},
+      {"the others beyond the edge", modelGraph(), {0, 95, 95}, {1, 143, 95}, {{98, 91}}, {3, -4}},
+  };
+  for (const auto& [name, model, leftEye, rightEye, spots, shift] : cases) {
+    readModel(model);
+    const qmx_DCR result = run(spots, makeGraph({leftEye, rightEye}));
+    EXPECT_TRUE(nodeLiesAt(result, 0, leftEye.x + shift.x, leftEye.y + shift.y, 2)) << name;
+    EXPECT_TRUE(nodeLiesAt(result, 1, rightEye.x + shift.x, rightEye.y + shift.y, 2)) << name;
+  }
+}
+
 TEST_F(RectLandmarker, WritesOtherGraphsInPlaceOfItsOwn) {
   landmarker().outGraphRef.setClone(makeGraph({{0, 0, 0}, {1, 40, 0}}));
   landmarker().frontGraphRef.setClone(makeGraph({{0, 0, 0}, {1, 40, 0}, {7, 20, 0}}));
