@@ -9,11 +9,11 @@ void kpi_SpcGrpCnv::inProcess() {
   // The input is held, since the output may take its place.
   const krt_TmplPtr<kgp_SpatialGraph> graph = &record_.item<kgp_SpatialGraph>(inSpatialGraphId);
   krt_require(outSpatialGraphId != kpi_UNUSED);
-  auto& out = record_.make<kgp_SpatialGraph>(outSpatialGraphId);
   const auto& reference = inputReferenceGraph.as<kgp_SpatialGraph>();
-  krt_require(graph->nodeCount() >= reference.nodeCount());
+  if (graph->nodeCount() < reference.nodeCount()) return record_.setApproved(false);
 
   const kts_Float3DMat pose = graph->principalMat;
+  auto& out = record_.make<kgp_SpatialGraph>(outSpatialGraphId);
   out.warp(outputGraph.as<kgp_SpatialGraph>(), reference, *graph, kgp_ALL_NODES);
   out.principalMat = pose;
   if (auto* info = record_.find<kim_ImageInfo>(outImageInfoId)) kpi_setOutline(*info, out);

@@ -134,7 +134,7 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
   EXPECT_EQ(landmarker.in(recordWithLandmarks(eyes())).out().confidence(), -0.25f);
 }
 
-// The x of each node is its index.
+// The x of each node is its index. Nothing when the face is no longer approved.
 std::vector<float> picked(const std::vector<int32_t>& ids, int32_t maxNodes, uint32_t mask = 0) {
   kgp_SpatialGraph landmarks =
       makeGraph({{10, 0, 0}, {11, 1, 0}, {12, 2, 0}, {13, 3, 0}, {11, 4, 0}});
@@ -146,6 +146,7 @@ std::vector<float> picked(const std::vector<int32_t>& ids, int32_t maxNodes, uin
   creator.groupBfMask = mask;
   const kpi_CommonDCR result = creator.in(recordWithLandmarks(landmarks)).out();
   std::vector<float> indices;
+  if (!result.approved()) return indices;
   for (const kts_Float2DVec& point : facadeOf(result).cluster2D(kgp_ALL_NODES))
     indices.push_back(point.x);
   return indices;
@@ -156,7 +157,9 @@ TEST(FacadeGraphCreator, PicksTheListedNodesAndFillsUp) {
   EXPECT_EQ(picked({13}, 9), (std::vector<float>{3, 1, 2, 0, 4}));
   EXPECT_EQ(picked({}, 2), (std::vector<float>{0, 1}));
   EXPECT_EQ(picked({11}, 1, 3), (std::vector<float>{4}));
-  EXPECT_FATAL(picked({10}, 3, 1));
+  EXPECT_EQ(picked({10}, 3, 1), std::vector<float>());
+  EXPECT_EQ(picked({10, 99}, 3), std::vector<float>());
+  EXPECT_EQ(picked({10, 11, 12, 13, 11, 11}, 9), std::vector<float>());
   EXPECT_FATAL(picked({10, 11}, 1));
 }
 
@@ -167,6 +170,11 @@ TEST(FacadeGraphCreator, WarpsAGraphOfItsOwnAndBoxesTheLandmarks) {
       creator.in(recordWithLandmarks(makeGraph({{0, 10, 20}, {1, 30, 20}, {45, 20, 50}}))).out();
   expectNodes(facadeOf(result), {{0, 10, 20}, {1, 30, 20}, {9, 20, 30}});
   EXPECT_EQ(*result.facadeBoundingBox(), kts_FloatRect(10, 20, 30, 50));
+
+  const kpi_CommonDCR strange =
+      creator.in(recordWithLandmarks(makeGraph({{9, 20, 30}, {45, 20, 50}}))).out();
+  EXPECT_FALSE(strange.approved());
+  EXPECT_EQ(strange.findObject(kpi_FACADE_GRAPH), nullptr);
 }
 
 }  // namespace
