@@ -7,18 +7,14 @@
 
 KBS_CLASS(qfr_FacadeGraphCreator, kpi_Module);
 
-// One common node shows no size, unless the graph has none either.
-static bool canBeWarped(const kgp_SpatialGraph& graph, const kgp_SpatialGraph& landmarks) {
-  const kbs_IntArr common = graph.idArr(kgp_ALL_NODES).intersection(landmarks.idArr(kgp_ALL_NODES));
-  return common.indicesGreater(-1).size() >= std::min(graph.nodeCount(), 2);
-}
-
 void qfr_FacadeGraphCreator::inProcess() {
   // A copy, since a record may hold one graph under both ids.
   const kgp_SpatialGraph landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   if (outGraphRef) {
     kgp_SpatialGraph graph(outGraphRef.as<kgp_Graph>());
-    if (!canBeWarped(graph, landmarks)) return record_.setApproved(false);
+    // One common node shows no size.
+    if (kgp_commonNodeCount(graph, landmarks) < std::min(graph.nodeCount(), 2))
+      return record_.setApproved(false);
     kgp_warpOnto(graph, landmarks);
     record_.make<kgp_SpatialGraph>(kpi_FACADE_GRAPH) = graph;
   } else {
