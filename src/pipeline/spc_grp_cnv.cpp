@@ -2,10 +2,12 @@
 
 #include "kernel/runtime/object_class.h"
 #include "pipeline/graph_outline.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(kpi_SpcGrpCnv, kpi_Module);
 
 void kpi_SpcGrpCnv::inProcess() {
+  if (kpi_hasNoFace(record_, inSpatialGraphId)) return;
   // The input is held, since the output may take its place.
   const krt_TmplPtr<kgp_SpatialGraph> graph = &record_.item<kgp_SpatialGraph>(inSpatialGraphId);
   krt_require(outSpatialGraphId != kpi_UNUSED);

@@ -4,10 +4,12 @@
 
 #include "graph/graph_pair.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(qfr_FacadeGraphCreator, kpi_Module);
 
 void qfr_FacadeGraphCreator::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   // A copy, since a record may hold one graph under both ids.
   const kgp_SpatialGraph landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   if (outGraphRef) {

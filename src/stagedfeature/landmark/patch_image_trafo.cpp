@@ -93,6 +93,12 @@ bool qlf_PatchImageTrafo::canTransform(const kbs_ClassId& sourceClass,
          targetClass.isKindOf(kim_ByteImage::descriptor());
 }
 
+bool qlf_PatchImageTrafo::canPlace(const kgp_SpatialGraph& graph) const {
+  const kgp_SpatialGraph reference = centredReference();
+  return kgp_commonNodeCount(reference, graph) >= 2 &&
+         (!depthFit || qde_rotationBetweenGraphs(reference, graph).mat.det() != 0);
+}
+
 void qlf_PatchImageTrafo::exchangeIds(kgp_SpatialGraph& graph) const {
   const auto& pairs = nodeIdMap.as<kbs_IntArr>();
   for (int32_t i = 0; i < graph.nodeCount(); ++i) {

@@ -32,6 +32,7 @@ class qlf_PatchImageTrafo : public kbs_ObjectImpl<qlf_PatchImageTrafo, qde_Image
 
   // True for grey images. `transform` also takes two chroma images, unless fullWarp is set.
   bool canTransform(const kbs_ClassId& sourceClass, const kbs_ClassId& targetClass) const override;
+  bool canPlace(const kgp_SpatialGraph& graph) const override;
   using qde_ImageTrafo::transform;
   void transform(const kim_Image& source, const kgp_SpatialGraph& graph, kim_Image& target,
                  kgp_SpatialGraph* targetGraph) override;

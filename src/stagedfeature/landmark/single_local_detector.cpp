@@ -46,8 +46,11 @@ float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_S
   const auto* confidenceMap = confMap.asOptional<kts_ScalarOperator>();
 
   kgp_SpatialGraph inPatch;
-  trafo.transform(image, start, work_->pyramid.start(), &inPatch);
-  const Votes votes = maxScale > minScale ? scanScales(classifier) : Votes();
+  Votes votes;
+  if (trafo.canPlace(start)) {
+    trafo.transform(image, start, work_->pyramid.start(), &inPatch);
+    if (maxScale > minScale) votes = scanScales(classifier);
+  }
 
   if (!(votes.weight >= FLT_MIN)) {  // The inverse of less is no float.
     if (&result != &start) result = start;

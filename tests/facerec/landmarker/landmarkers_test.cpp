@@ -8,6 +8,7 @@
 #include "facerec/landmarker/qbf_landmarker.h"
 #include "facerec/landmarker/qde_landmarker.h"
 #include "patchfeature/landmark/local_detector.h"
+#include "pipeline/spc_grp_cnv.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
@@ -132,6 +133,25 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
   EXPECT_FATAL(landmarker.in(recordWithLandmarks(eyes())));
   landmarker.detector.object = krt_new<BitShifter>(-0.25f);
   EXPECT_EQ(landmarker.in(recordWithLandmarks(eyes())).out().confidence(), -0.25f);
+}
+
+TEST(Landmarkers, LetAPictureWithoutAFacePass) {
+  qfr_QdeLandmarker landmarker;
+  landmarker.detector.object = krt_new<Shifter>(1);
+  qfr_QbfLandmarker bitLandmarker;
+  bitLandmarker.detector.object = krt_new<BitShifter>(1);
+  qfr_FacadeGraphCreator creator;
+  kpi_SpcGrpCnv converter;
+  converter.inputReferenceGraph.setClone(eyes());
+  converter.outputGraph.setClone(eyesAndNose());
+  for (kpi_Module* module :
+       std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &creator, &converter}) {
+    module->processApprovedOnly = false;
+    kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
+    EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
+    record.setApproved(false);
+    EXPECT_FALSE(module->in(record).out().approved());
+  }
 }
 
 // The x of each node is its index. Nothing when the face is no longer approved.

@@ -8,6 +8,7 @@
 #include "stagedfeature/planted_pattern.h"
 #include "support/expect_fatal.h"
 #include "support/faces.h"
+#include "support/make_graph.h"
 
 namespace {
 
@@ -229,6 +230,10 @@ TEST(SingleLocalDetector, LeavesTheGraphOfAFlatPictureAndRefusesEndlessScans) {
     EXPECT_EQ(detector.locate(flatPicture(pictureSide, pictureSide), eyes(), result), 0);
     EXPECT_TRUE(result.equals(eyes()));
   }
+  kgp_SpatialGraph mouth = graphOf({{60, 90}});
+  mouth.node(0).id = 45;
+  EXPECT_EQ(detector.locate(sceneWith(corners()), mouth, mouth), 0);
+  expectNodes(mouth, {{45, 60, 90}});
   for (const auto& [from, to] : {std::pair{"scale step =  1.1", "scale step = 1"},
                                  {"min scale =   1", "min scale = 0"},
                                  {"stride =      1", "stride = 0"}}) {
