@@ -18,6 +18,8 @@ class qcl_BinClassifier : public kbs_ObjectImpl<qcl_BinClassifier, kbs_Object> {
   }
 
   virtual const char* classTag() const = 0;  // the name of the attribute
+  // Whether the landmarks suffice for `classify`, which may be fatal for others; true by default.
+  virtual bool canClassify(const kgp_SpatialGraph&) const { return true; }
   // The confidence that the face has it.
   virtual float classify(const kim_Image& image, const kgp_SpatialGraph& graph) const = 0;
 };
@@ -33,6 +35,8 @@ class qcl_MultiClassifier : public kbs_ObjectImpl<qcl_MultiClassifier, kbs_Objec
 
   virtual int32_t numberOfClasses() const = 0;
   virtual const char* classTag(int32_t index) const = 0;  // 0 <= index < numberOfClasses()
+  // Whether the landmarks suffice for `classify`, which may be fatal for others; true by default.
+  virtual bool canClassify(const kgp_SpatialGraph&) const { return true; }
   // Gives a score for each class and returns the confidence. Both pointers may be null. A
   // classifier that has no class value, such as an age, leaves that float as it is.
   virtual float classify(const kim_Image& image, const kgp_SpatialGraph& graph,

@@ -59,6 +59,7 @@ qcl_Face qcl_getImageAndGraph(const kpi_CommonDCR& record, bool passColorImage) 
 void qcl_BinClassifierModule::inProcess() {
   const auto& judge = classifier.as<qcl_BinClassifier>();
   const qcl_Face face = qcl_getImageAndGraph(record_, passColorImage);
+  if (!judge.canClassify(*face.graph)) return record_.setApproved(false);
   record_.setConfidence(judge.classify(*face.image, *face.graph));
 }
 
@@ -81,6 +82,7 @@ void qcl_BinClassifierModule::fields(kbs_FieldIo& io) {
 void qcl_MultiClassifierModule::inProcess() {
   const auto& judge = classifier.as<qcl_MultiClassifier>();
   const qcl_Face face = qcl_getImageAndGraph(record_, passColorImage);
+  if (!judge.canClassify(*face.graph)) return record_.setApproved(false);
   kbs_FloatArr scores;
   int32_t winner = -1;
   float classValue = noClassValue;

@@ -1,4 +1,5 @@
-// Modules that judge an attribute of the record's face. They leave the approved bit as it is.
+// Modules that judge an attribute of the record's face. They leave the approved bit as it is, unless
+// the face lacks the landmarks for it: then they clear it and write nothing.
 #pragma once
 
 #include "graph/spatial_graph.h"

@@ -12,8 +12,10 @@ class qde_LocalPoseDetector : public kbs_ObjectImpl<qde_LocalPoseDetector, qde_L
   kbs_ObjectRef detector;
   // A kbs_IntArr of the pairs of ids that a mirror exchanges. A file may give the nodes' names.
   kbs_ObjectRef nodeIdMap;
-  bool enforcePanSymmetry = false;  // also serves faces that look to the other side
-  float tiltDev = 0;                // the largest differences allowed, in degrees
+  // Also serves faces that look to the other side. This needs three landmarks that don't lie in a
+  // line: exchanging the ids of fewer turns the face upside down instead of mirroring it.
+  bool enforcePanSymmetry = false;
+  float tiltDev = 0;  // the largest differences allowed, in degrees
   float panDev = 0;
 
   kts_Float2DVec refPose() const override;

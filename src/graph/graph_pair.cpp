@@ -30,6 +30,10 @@ struct Clusters {
 
 }  // namespace
 
+int32_t kgp_commonNodeCount(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB) {
+  return pairByIds(graphA, graphB).indexA.size();
+}
+
 kts_Float2DAlt kgp_alt2D(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB,
                          kts_AltType type) {
   const Clusters points(graphA, graphB);

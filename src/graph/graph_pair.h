@@ -6,6 +6,8 @@
 #include "graph/spatial_graph.h"
 #include "tensor/float3d_arrs.h"
 
+int32_t kgp_commonNodeCount(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB);
+
 // The maps that carry graph A's nodes onto graph B's.
 kts_Float2DAlt kgp_alt2D(const kgp_SpatialGraph& graphA, const kgp_SpatialGraph& graphB,
                          kts_AltType type);

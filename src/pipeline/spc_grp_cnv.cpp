@@ -2,18 +2,20 @@
 
 #include "kernel/runtime/object_class.h"
 #include "pipeline/graph_outline.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(kpi_SpcGrpCnv, kpi_Module);
 
 void kpi_SpcGrpCnv::inProcess() {
+  if (kpi_hasNoFace(record_, inSpatialGraphId)) return;
   // The input is held, since the output may take its place.
   const krt_TmplPtr<kgp_SpatialGraph> graph = &record_.item<kgp_SpatialGraph>(inSpatialGraphId);
   krt_require(outSpatialGraphId != kpi_UNUSED);
-  auto& out = record_.make<kgp_SpatialGraph>(outSpatialGraphId);
   const auto& reference = inputReferenceGraph.as<kgp_SpatialGraph>();
-  krt_require(graph->nodeCount() >= reference.nodeCount());
+  if (graph->nodeCount() < reference.nodeCount()) return record_.setApproved(false);
 
   const kts_Float3DMat pose = graph->principalMat;
+  auto& out = record_.make<kgp_SpatialGraph>(outSpatialGraphId);
   out.warp(outputGraph.as<kgp_SpatialGraph>(), reference, *graph, kgp_ALL_NODES);
   out.principalMat = pose;
   if (auto* info = record_.find<kim_ImageInfo>(outImageInfoId)) kpi_setOutline(*info, out);

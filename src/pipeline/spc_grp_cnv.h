@@ -1,5 +1,7 @@
 // Turns the record's landmarks into those of another layout. It holds one face in both layouts and
-// bends the output graph as the input reference graph must bend to fit the landmarks.
+// bends the output graph as the input reference graph must bend to fit the landmarks. A face with
+// fewer landmarks than that graph, for instance because a landmarker refused it, loses its approval
+// and keeps them.
 #pragma once
 
 #include "kernel/basic/object_fref.h"

@@ -22,6 +22,7 @@ struct FixedBinary : qcl_BinClassifier {
   float confidence = 0.5f;
 
   const char* classTag() const override { return "glasses"; }
+  bool canClassify(const kgp_SpatialGraph& graph) const override { return graph.nodeCount() == 0; }
   float classify(const kim_Image&, const kgp_SpatialGraph&) const override { return confidence; }
 };
 
@@ -106,9 +107,11 @@ TEST(BinClassifierModule, WritesTheConfidenceAndNamesItsAttribute) {
   EXPECT_FATAL(module.in(recordWithFace()));
 
   hold<FixedBinary>(module.classifier).confidence = -0.25f;
-  const kpi_CommonDCR result = module.in(recordWithFace()).out();
+  kpi_CommonDCR result = module.in(recordWithFace()).out();
   EXPECT_EQ(result.confidence(), -0.25f);
   EXPECT_TRUE(result.approved());
+  result.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).appendNode();
+  EXPECT_FALSE(module.in(result).out().approved());
   EXPECT_EQ(textAnswer(module, nullptr), "glasses");
   const int32_t second = 1;
   EXPECT_FATAL(textAnswer(module, &second));

@@ -209,10 +209,14 @@ TEST(SpcGrpCnv, CarriesAnotherLayoutOntoTheFace) {
   graph.principalMat.m01 = 0.25f;
 
   const kpi_CommonDCR result = module.in(recordWith(graph)).out();
+  EXPECT_TRUE(result.approved());
   expectNodes(graphOf(result), {{7, 20, 10}, {8, 20, 30}, {9, 30, 10}});
   EXPECT_TRUE(graphOf(result).principalMat == graph.principalMat);
   EXPECT_NEAR(result.item<kim_ImageInfo>(kpi_MAIN_IMAGE_INFO).boundingBox.height(), 20, 1e-4);
-  EXPECT_FATAL(module.in(recordWith(makeGraph({{5, 10, 10}}))));
+
+  const kpi_CommonDCR refused = module.in(recordWith(makeGraph({{5, 10, 10}}))).out();
+  EXPECT_FALSE(refused.approved());
+  expectNodes(graphOf(refused), {{5, 10, 10}});
 }
 
 }  // namespace

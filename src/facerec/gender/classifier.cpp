@@ -5,6 +5,7 @@
 #include "facerec/gender/log_loss_gabor_feature.h"
 #include "facerec/gender/rect_gender_feature.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(qgc_Classifier, kpi_Module);
 
@@ -26,6 +27,7 @@ void qgc_Classifier::completeWeights() {
 }
 
 void qgc_Classifier::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   const auto& graph = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   const auto& image = record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   completeWeights();

@@ -4,14 +4,18 @@
 #include "facerec/gender/class_info.h"
 #include "graph/spatial_graph.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 #include "pipeline/record_image.h"
 
 KBS_CLASS(qgc_QclClassifier, kpi_Module);
 
 void qgc_QclClassifier::inProcess() {
-  const float confidence = binClassifier.as<qcl_BinClassifier>().classify(
-      *kpi_recordImage(record_.items(), passColorImage),
-      record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));
+  if (kpi_hasNoFace(record_)) return;
+  const auto& judge = binClassifier.as<qcl_BinClassifier>();
+  const auto& landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
+  if (!judge.canClassify(landmarks)) return record_.setApproved(false);
+  const float confidence =
+      judge.classify(*kpi_recordImage(record_.items(), passColorImage), landmarks);
   const float class1 = classType == 2 ? 1 - confidence : confidence;
   qgc_writeClassInfo(record_, class1, 1 - class1);
 }

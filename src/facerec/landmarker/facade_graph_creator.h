@@ -1,6 +1,9 @@
 // Makes the face box and the graph that the application reads from the record's landmarks. The box
-// is the one around them. Confidence and approval stay as they are.
+// is the one around them. A face that lacks the landmarks for this, for instance because a
+// landmarker refused it, loses its approval and otherwise stays as it is.
 #pragma once
+
+#include <optional>
 
 #include "pipeline/module.h"
 
@@ -8,8 +11,8 @@ class kgp_SpatialGraph;
 
 class qfr_FacadeGraphCreator : public kbs_ObjectImpl<qfr_FacadeGraphCreator, kpi_Module> {
  public:
-  // The graph starts with the nodes of these ids and is filled up with other nodes. It is fatal
-  // when an id is missing or they are more than `maxNodes`.
+  // The graph starts with the nodes of these ids and is filled up with other nodes. More ids than
+  // `maxNodes` are fatal.
   kbs_IntArr idArr;
   kbs_Flags groupBfMask;  // A listed node must be in all of these groups.
   int32_t maxNodes = 3;
@@ -22,6 +25,7 @@ class qfr_FacadeGraphCreator : public kbs_ObjectImpl<qfr_FacadeGraphCreator, kpi
   void inProcess() override;
 
  private:
-  int32_t indexOfListedNode(const kgp_SpatialGraph& landmarks, int32_t id) const;
-  kbs_IntArr pickedIndices(const kgp_SpatialGraph& landmarks) const;
+  int32_t indexOfListedNode(const kgp_SpatialGraph& landmarks, int32_t id) const;  // or -1
+  // Nothing when a listed node is missing.
+  std::optional<kbs_IntArr> pickedIndices(const kgp_SpatialGraph& landmarks) const;
 };

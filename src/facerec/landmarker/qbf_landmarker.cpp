@@ -3,10 +3,12 @@
 #include "bitfeature/landmark/local_detector.h"
 #include "graph/graph_pair.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(qfr_QbfLandmarker, kpi_Module);
 
 void qfr_QbfLandmarker::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   const auto& image = record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   auto& landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   const float confidence = locate(image, landmarks);

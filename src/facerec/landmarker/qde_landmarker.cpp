@@ -8,6 +8,7 @@
 #include "graph/graph_pair.h"
 #include "kernel/runtime/object_class.h"
 #include "patchfeature/landmark/local_detector.h"
+#include "pipeline/no_face.h"
 #include "pipeline/record_image.h"
 
 KBS_CLASS(qfr_QdeLandmarker, kpi_Module);
@@ -38,6 +39,7 @@ kbs_ObjectRef sequenceOf(const kbs_ObjectCollection& detectors) {
 }  // namespace
 
 void qfr_QdeLandmarker::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   const krt_TmplPtr<kim_Image> image = kpi_recordImage(record_.items(), allowColor);
   auto& landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   const float confidence = detector.as<qde_LocalDetector>().locate(*image, landmarks, landmarks);

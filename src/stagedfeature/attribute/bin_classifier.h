@@ -26,6 +26,7 @@ class qlf_BinClassifier : public kbs_ObjectImpl<qlf_BinClassifier, qcl_BinClassi
   kbs_ObjectRef feature;        // a qlf_Feature; with a switch a collection of them to choose from
 
   const char* classTag() const override { return tag.c_str(); }
+  bool canClassify(const kgp_SpatialGraph& graph) const override { return canCutPatch(graph); }
   float classify(const kim_Image& image, const kgp_SpatialGraph& graph) const override;
   void fields(kbs_FieldIo& io);
 
@@ -41,6 +42,7 @@ class qlf_BinSymClassifier : public kbs_ObjectImpl<qlf_BinSymClassifier, qcl_Bin
   kbs_ObjectRef negFeature;
 
   const char* classTag() const override { return tag.c_str(); }
+  bool canClassify(const kgp_SpatialGraph& graph) const override { return canCutPatch(graph); }
   float classify(const kim_Image& image, const kgp_SpatialGraph& graph) const override;
   void fields(kbs_FieldIo& io);
 };

@@ -22,6 +22,7 @@ class qlf_MultiClassifier : public kbs_ObjectImpl<qlf_MultiClassifier, qcl_Multi
 
   int32_t numberOfClasses() const override { return tagList.size(); }
   const char* classTag(int32_t index) const override;
+  bool canClassify(const kgp_SpatialGraph& graph) const override { return canCutPatch(graph); }
   float classify(const kim_Image& image, const kgp_SpatialGraph& graph, kbs_FloatArr& scores,
                  int32_t* classIndex, float* classValue) const override;
   void fields(kbs_FieldIo& io);

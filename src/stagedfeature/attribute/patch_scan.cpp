@@ -3,6 +3,10 @@
 #include "detector/image_trafo.h"
 #include "image/face_side.h"
 
+bool qlf_PatchScan::canCutPatch(const kgp_SpatialGraph& graph) const {
+  return patchTrafo.as<qde_ImageTrafo>().canPlace(graph);
+}
+
 void qlf_PatchScan::cutPatch(const kim_Image& image, const kgp_SpatialGraph& graph) const {
   const int32_t width = kim_faceSide(patchSize.width + 2.0 * border);
   const int32_t height = kim_faceSide(patchSize.height + 2.0 * border);

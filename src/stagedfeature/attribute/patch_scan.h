@@ -16,6 +16,7 @@ class qlf_PatchScan {
   float stageBase = 0;
 
  protected:
+  bool canCutPatch(const kgp_SpatialGraph& graph) const;
   // Fatal unless the image is a grey one.
   void cutPatch(const kim_Image& image, const kgp_SpatialGraph& graph) const;
   // The mean confidence of a feature on that patch, less that of its opponent if it has one. Fatal

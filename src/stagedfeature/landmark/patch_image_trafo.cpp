@@ -93,17 +93,30 @@ bool qlf_PatchImageTrafo::canTransform(const kbs_ClassId& sourceClass,
          targetClass.isKindOf(kim_ByteImage::descriptor());
 }
 
-// No node moves: with left and right exchanged, the best alignment is one that mirrors.
+bool qlf_PatchImageTrafo::canPlace(const kgp_SpatialGraph& graph) const {
+  const kgp_SpatialGraph reference = centredReference();
+  return kgp_commonNodeCount(reference, graph) >= 2 &&
+         (!depthFit || qde_rotationBetweenGraphs(reference, graph).mat.det() != 0);
+}
+
+void qlf_PatchImageTrafo::exchangeIds(kgp_SpatialGraph& graph) const {
+  const auto& pairs = nodeIdMap.as<kbs_IntArr>();
+  for (int32_t i = 0; i < graph.nodeCount(); ++i) {
+    const int32_t index = pairs.indexOf(graph.node(i).id);
+    if (index == pairs.size()) continue;
+    krt_require((index ^ 1) < pairs.size());
+    graph.node(i).id = pairs[index ^ 1];
+  }
+}
+
+// No node moves: with left and right exchanged, the best alignment is one that mirrors. With two
+// nodes it would be a half turn. An affine warp with the depth fit doesn't mirror either, since that
+// fit takes the face for one seen from behind; this stays, because models were trained on it.
 kgp_SpatialGraph qlf_PatchImageTrafo::facingPositivePan(const kgp_SpatialGraph& graph) const {
   kgp_SpatialGraph face = graph;
   if (!(qde_anglesFromRotation(graph.principalMat, qde_PAN_FIRST).y < 0)) return face;
-  const auto& pairs = nodeIdMap.as<kbs_IntArr>();
-  for (int32_t i = 0; i < face.nodeCount(); ++i) {
-    const int32_t index = pairs.indexOf(face.node(i).id);
-    if (index == pairs.size()) continue;
-    krt_require((index ^ 1) < pairs.size());
-    face.node(i).id = pairs[index ^ 1];
-  }
+  if (kgp_commonNodeCount(refGraph.as<kgp_SpatialGraph>(), graph) < 3) return face;
+  exchangeIds(face);
   const kts_Float3DVec angles = qde_anglesFromRotation(graph.principalMat, qde_TILT_FIRST);
   face.principalMat = qde_rotationFromAngles({angles.x, -angles.y, angles.z}, qde_TILT_FIRST);
   return face;

@@ -19,8 +19,10 @@ class qlf_PatchImageTrafo : public kbs_ObjectImpl<qlf_PatchImageTrafo, qde_Image
 
   kbs_ObjectRef refGraph;   // a kgp_SpatialGraph
   kbs_ObjectRef nodeIdMap;  // a kbs_IntArr of pairs: the ids of nodes that mirror each other
-  bool enforcePositivePan = false;  // mirrors faces with a negative pan; needs the node id map
-  bool depthFit = true;             // turns the reference to the face's tilt and pan
+  // Mirrors faces with a negative pan; needs the node id map. A face that shares fewer than three
+  // nodes with the reference graph cannot be mirrored and stays as it is.
+  bool enforcePositivePan = false;
+  bool depthFit = true;   // turns the reference to the face's tilt and pan
   bool fullWarp = false;  // puts every landmark on its place, not only the face as a whole
   int32_t width = -1;     // -1: the target keeps its own
   int32_t height = -1;
@@ -30,9 +32,12 @@ class qlf_PatchImageTrafo : public kbs_ObjectImpl<qlf_PatchImageTrafo, qde_Image
 
   // True for grey images. `transform` also takes two chroma images, unless fullWarp is set.
   bool canTransform(const kbs_ClassId& sourceClass, const kbs_ClassId& targetClass) const override;
+  bool canPlace(const kgp_SpatialGraph& graph) const override;
   using qde_ImageTrafo::transform;
   void transform(const kim_Image& source, const kgp_SpatialGraph& graph, kim_Image& target,
                  kgp_SpatialGraph* targetGraph) override;
+
+  void exchangeIds(kgp_SpatialGraph& graph) const;  // by the node id map
 
   void fields(kbs_FieldIo& io);
 

@@ -1,13 +1,14 @@
 #include "stagedfeature/landmark/single_local_detector.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
-#include "detector/image_trafo.h"
 #include "graph/graph_merger.h"
 #include "graph/graph_pair.h"
 #include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
+#include "stagedfeature/landmark/patch_image_trafo.h"
 #include "tensor/scalar_map.h"
 
 KBS_CLASS(qlf_SingleLocalDetector, qde_LocalDetector);
@@ -45,14 +46,21 @@ float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_S
   const auto* confidenceMap = confMap.asOptional<kts_ScalarOperator>();
 
   kgp_SpatialGraph inPatch;
-  trafo.transform(image, start, work_->pyramid.start(), &inPatch);
-  const Votes votes = maxScale > minScale ? scanScales(classifier) : Votes();
+  Votes votes;
+  if (trafo.canPlace(start)) {
+    trafo.transform(image, start, work_->pyramid.start(), &inPatch);
+    if (maxScale > minScale) votes = scanScales(classifier);
+  }
 
+  if (!(votes.weight >= FLT_MIN)) {  // The inverse of less is no float.
+    if (&result != &start) result = start;
+    return 0;
+  }
   kgp_SpatialGraph placed = placedGraph(classifier, votes);
-  placed.transform2D(kgp_alt2D(inPatch, start, kts_RIGID), kgp_ALL_NODES);
+  carryBack(placed, inPatch, start);
   result = graphMerger ? graphMerger.as<kgp_GraphMerger>().merge(start, placed) : placed;
 
-  const float confidence = float(votes.weight / double(std::max<int64_t>(votes.windows, 1)));
+  const float confidence = float(votes.weight / double(votes.windows));
   return confidenceMap ? confidenceMap->map(confidence) : confidence;
 }
 
@@ -105,7 +113,7 @@ qlf_SingleLocalDetector::Votes qlf_SingleLocalDetector::scanWindows(const qlf_Fe
 // The reference graph on the mean window, in the patch.
 kgp_SpatialGraph qlf_SingleLocalDetector::placedGraph(const qlf_Feature& classifier,
                                                       const Votes& votes) const {
-  const float share = votes.weight > 0 ? float(1 / votes.weight) : 1;
+  const auto share = float(1 / votes.weight);
   const float scale = float(std::exp(share * votes.logScale));
   const kts_Float3DVec corner(float(share * votes.x) - scale * float(classifier.patchWidth()) / 2,
                               float(share * votes.y) - scale * float(classifier.patchHeight()) / 2,
@@ -114,6 +122,22 @@ kgp_SpatialGraph qlf_SingleLocalDetector::placedGraph(const qlf_Feature& classif
   graph.scaleAroundCenter(scale, {}, graph, kgp_ALL_NODES);
   graph.translateAll(corner);
   return graph;
+}
+
+// Node i of the start graph is node i in the patch, but left and right may have exchanged their ids
+// there. Where that mirrored the face, the placed graph exchanges its own on the way back.
+void qlf_SingleLocalDetector::carryBack(kgp_SpatialGraph& placed, const kgp_SpatialGraph& inPatch,
+                                        const kgp_SpatialGraph& start) const {
+  kgp_SpatialGraph inPicture = start;
+  bool exchanged = false;
+  for (int32_t i = 0; i < start.nodeCount(); ++i) {
+    exchanged |= inPicture.node(i).id != inPatch.node(i).id;
+    inPicture.node(i).id = inPatch.node(i).id;
+  }
+  const kts_Float2DAlt toPicture = kgp_alt2D(inPatch, inPicture, kts_RIGID_MIRROR);
+  placed.transform2D(toPicture, kgp_ALL_NODES);
+  if (exchanged && toPicture.mat.det() < 0)
+    imageTrafo.as<qlf_PatchImageTrafo>().exchangeIds(placed);
 }
 
 void qlf_SingleLocalDetector::fields(kbs_FieldIo& io) {

@@ -1,6 +1,7 @@
 // Finds one structure of a face, such as the mouth, with one staged feature, and puts a reference
 // graph on it. All windows at all scales of a standard patch vote for their centre and their scale.
-// One object serves one call at a time.
+// Without a vote, or with a start graph that doesn't tell where the face lies, that graph comes back
+// with confidence 0. One object serves one call at a time.
 #pragma once
 
 #include "detector/local_detector.h"
@@ -40,6 +41,8 @@ class qlf_SingleLocalDetector : public kbs_ObjectImpl<qlf_SingleLocalDetector, q
   Votes scanScales(const qlf_Feature& classifier);
   Votes scanWindows(const qlf_Feature& classifier, float scale);
   kgp_SpatialGraph placedGraph(const qlf_Feature& classifier, const Votes& votes) const;
+  void carryBack(kgp_SpatialGraph& placed, const kgp_SpatialGraph& inPatch,
+                 const kgp_SpatialGraph& start) const;
 
   kbs_Scratch<Work> work_;
 };

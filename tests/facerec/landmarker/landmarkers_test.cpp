@@ -8,6 +8,7 @@
 #include "facerec/landmarker/qbf_landmarker.h"
 #include "facerec/landmarker/qde_landmarker.h"
 #include "patchfeature/landmark/local_detector.h"
+#include "pipeline/spc_grp_cnv.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
@@ -134,7 +135,26 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
   EXPECT_EQ(landmarker.in(recordWithLandmarks(eyes())).out().confidence(), -0.25f);
 }
 
-// The x of each node is its index.
+TEST(Landmarkers, LetAPictureWithoutAFacePass) {
+  qfr_QdeLandmarker landmarker;
+  landmarker.detector.object = krt_new<Shifter>(1);
+  qfr_QbfLandmarker bitLandmarker;
+  bitLandmarker.detector.object = krt_new<BitShifter>(1);
+  qfr_FacadeGraphCreator creator;
+  kpi_SpcGrpCnv converter;
+  converter.inputReferenceGraph.setClone(eyes());
+  converter.outputGraph.setClone(eyesAndNose());
+  for (kpi_Module* module :
+       std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &creator, &converter}) {
+    module->processApprovedOnly = false;
+    kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
+    EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
+    record.setApproved(false);
+    EXPECT_FALSE(module->in(record).out().approved());
+  }
+}
+
+// The x of each node is its index. Nothing when the face is no longer approved.
 std::vector<float> picked(const std::vector<int32_t>& ids, int32_t maxNodes, uint32_t mask = 0) {
   kgp_SpatialGraph landmarks =
       makeGraph({{10, 0, 0}, {11, 1, 0}, {12, 2, 0}, {13, 3, 0}, {11, 4, 0}});
@@ -146,6 +166,7 @@ std::vector<float> picked(const std::vector<int32_t>& ids, int32_t maxNodes, uin
   creator.groupBfMask = mask;
   const kpi_CommonDCR result = creator.in(recordWithLandmarks(landmarks)).out();
   std::vector<float> indices;
+  if (!result.approved()) return indices;
   for (const kts_Float2DVec& point : facadeOf(result).cluster2D(kgp_ALL_NODES))
     indices.push_back(point.x);
   return indices;
@@ -156,7 +177,9 @@ TEST(FacadeGraphCreator, PicksTheListedNodesAndFillsUp) {
   EXPECT_EQ(picked({13}, 9), (std::vector<float>{3, 1, 2, 0, 4}));
   EXPECT_EQ(picked({}, 2), (std::vector<float>{0, 1}));
   EXPECT_EQ(picked({11}, 1, 3), (std::vector<float>{4}));
-  EXPECT_FATAL(picked({10}, 3, 1));
+  EXPECT_EQ(picked({10}, 3, 1), std::vector<float>());
+  EXPECT_EQ(picked({10, 99}, 3), std::vector<float>());
+  EXPECT_EQ(picked({10, 11, 12, 13, 11, 11}, 9), std::vector<float>());
   EXPECT_FATAL(picked({10, 11}, 1));
 }
 
@@ -167,6 +190,11 @@ TEST(FacadeGraphCreator, WarpsAGraphOfItsOwnAndBoxesTheLandmarks) {
       creator.in(recordWithLandmarks(makeGraph({{0, 10, 20}, {1, 30, 20}, {45, 20, 50}}))).out();
   expectNodes(facadeOf(result), {{0, 10, 20}, {1, 30, 20}, {9, 20, 30}});
   EXPECT_EQ(*result.facadeBoundingBox(), kts_FloatRect(10, 20, 30, 50));
+
+  const kpi_CommonDCR strange =
+      creator.in(recordWithLandmarks(makeGraph({{9, 20, 30}, {45, 20, 50}}))).out();
+  EXPECT_FALSE(strange.approved());
+  EXPECT_EQ(strange.findObject(kpi_FACADE_GRAPH), nullptr);
 }
 
 }  // namespace

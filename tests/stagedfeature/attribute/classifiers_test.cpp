@@ -41,6 +41,16 @@ TEST(BinClassifier, AnswersToItsPatternInAGreyPicture) {
   EXPECT_FATAL(classify(binaryText(greyQuad()), kim_SegmLCByteImage(faceWith(signs))));
 }
 
+TEST(BinClassifier, CannotJudgeAFaceThatSharesNoTwoLandmarksWithItsReference) {
+  const auto canClassify = [](const kgp_SpatialGraph& graph) {
+    return objectFrom(binaryText(greyQuad())).as<qcl_BinClassifier>().canClassify(graph);
+  };
+  kgp_SpatialGraph face = eyes();
+  EXPECT_TRUE(canClassify(face));
+  face.node(1).id = 45;
+  EXPECT_FALSE(canClassify(face));
+}
+
 TEST(BinClassifier, AveragesOverTheOffsetsAndWeakensRejections) {
   qlf_BinClassifier classifier;
   readFrom(binaryText(replaced(greyQuad(), stepTables(75), stepTables(95))), classifier);

@@ -3,10 +3,12 @@
 #include "detector/rotation.h"
 #include "kernel/basic/object_list.h"
 #include "stagedfeature/landmark/local_detector.h"
+#include "stagedfeature/landmark/patch_image_trafo.h"
 #include "stagedfeature/landmark/single_local_detector.h"
 #include "stagedfeature/planted_pattern.h"
 #include "support/expect_fatal.h"
 #include "support/faces.h"
+#include "support/make_graph.h"
 
 namespace {
 
@@ -201,14 +203,46 @@ TEST(SingleLocalDetector, FindsThePlaceAndTheSizeOfAPlantedPattern) {
       }
 }
 
-TEST(SingleLocalDetector, HasNoConfidenceInAFlatPictureAndRefusesEndlessScans) {
+// Each patch shows the pattern as it was learnt: that of a head which looks to the other side is
+// mirrored, unless the depth fit undoes it.
+TEST(SingleLocalDetector, CarriesItsFindBackFromAMirroredPatch) {
   qlf_SingleLocalDetector detector = patternDetector();
+  auto& trafo = detector.imageTrafo.as<qlf_PatchImageTrafo>();
+  trafo.refGraph.setClone(graphOf({{0, 0}, {32, 0}, {16, 30}}));
+  trafo.nodeIdMap.setClone(kbs_IntArr().append(0).append(1));
+  trafo.enforcePositivePan = true;
+  kim_ByteImage scene = flatPicture(120, 120);
+  plant(scene, 30, 50, 6);
+  for (const auto& [depthFit, map] : {std::pair(false, mirrored), std::pair(true, plain)}) {
+    trafo.depthFit = depthFit;
+    const auto inPicture = [&](const kgp_SpatialGraph& upright) {
+      kgp_SpatialGraph graph = mapped(upright, map);
+      if (!depthFit) std::swap(graph.node(0).id, graph.node(1).id);
+      return graph;
+    };
+    kgp_SpatialGraph graph = inPicture(graphOf({{44, 60}, {76, 60}, {60, 90}}));
+    graph.principalMat = qde_rotationFromAngles({0, -20, 0}, qde_PAN_FIRST);
+    EXPECT_GT(detector.locate(warped(scene, map, 320), graph, graph), 0);
+    const kgp_SpatialGraph truth = inPicture(graphOf({{30, 50}, {54, 74}}));
+    EXPECT_LT(largestDistance(graph, truth), 3) << depthFit;
+    EXPECT_EQ(graph.node(0).id, truth.node(0).id);
+  }
+}
+
+TEST(SingleLocalDetector, LeavesTheGraphOfAFlatPictureAndRefusesEndlessScans) {
+  qlf_SingleLocalDetector detector = patternDetector();
+  detector.confMap = objectFrom("qop_LogitSclOp 1.00");  // maps 0 to 0.5
   kgp_SpatialGraph result;
   detector.minScale = 0.5f;
   detector.maxScale = INFINITY;
-  EXPECT_EQ(detector.locate(flatPicture(120, 120), eyes(), result), 0);
-  detector.confMap = objectFrom("qop_LogitSclOp 1.00");
-  EXPECT_EQ(detector.locate(flatPicture(1, 1), eyes(), result), 0.5f);
+  for (const int32_t pictureSide : {1, 120}) {
+    EXPECT_EQ(detector.locate(flatPicture(pictureSide, pictureSide), eyes(), result), 0);
+    EXPECT_TRUE(result.equals(eyes()));
+  }
+  kgp_SpatialGraph mouth = graphOf({{60, 90}});
+  mouth.node(0).id = 45;
+  EXPECT_EQ(detector.locate(sceneWith(corners()), mouth, mouth), 0);
+  expectNodes(mouth, {{45, 60, 90}});
   for (const auto& [from, to] : {std::pair{"scale step =  1.1", "scale step = 1"},
                                  {"min scale =   1", "min scale = 0"},
                                  {"stride =      1", "stride = 0"}}) {

@@ -85,6 +85,15 @@ TEST(PatchImageTrafo, MirrorsAFaceWithANegativePan) {
     EXPECT_EQ(levelAt(patch, 2), levelOf(2));
     EXPECT_EQ(moved.node(0).id, pan < 0 ? 1 : 0);
   }
+
+  // Exchanged ids would turn a face of two landmarks upside down.
+  const kgp_SpatialGraph eyes = graphOf({{9, 16}, {33, 16}});
+  kgp_SpatialGraph turned = eyes;
+  turned.principalMat = face.principalMat;
+  trafo.transform(pictureOf(face, 3), turned, patch, &moved);
+  EXPECT_LT(largestDistance(moved, eyes), 0.05f);
+  EXPECT_EQ(moved.node(0).id, 0);
+
   trafo.nodeIdMap.as<kbs_IntArr>().resize(1);
   EXPECT_FATAL(trafo.transform(patch, face, patch));
 }
