@@ -149,6 +149,7 @@ TEST(CommonDCR, WritesWhatIsNotTemporary) {
   number(record, kpi_IMAGE_ID, 1);
   number(record, kpi_TEMPORARY_TYPES, 2);
   number(record, kpi_TEMP_IMAGE, 3);
+  record.setStatusWord(0);  // the flag of the present form is written all the same
   EXPECT_EQ(written(record),
             "kpi_CommonDCR status = 0X1000000\n"
             "kbs_ObjectSet id = 45073\nkbs_ObjectRef to kbs_IntObj 1 \n"
