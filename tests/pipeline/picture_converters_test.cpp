@@ -333,6 +333,20 @@ TEST(PictureConverters, KeepTheirTextForms) {
              histogram);
 }
 
+TEST(PictureConverters, HandOnAPictureThatNeedsNothing) {
+  kpi_BckSupCnv background;
+  kpi_HstEquCnv histogram;
+  background.outImageId = histogram.outImageId = kpi_TEMP_IMAGE;
+  background.actionType = histogram.actionType = kpi_WAIVE;
+  for (kpi_Module* converter : std::initializer_list<kpi_Module*>{&background, &histogram}) {
+    Scene scene;
+    scene.info().backgroundSuppression = scene.info().histogramEqualization = true;
+    converter->in(scene.record);
+    EXPECT_TRUE(scene.record.item<kim_ByteImage>(kpi_TEMP_IMAGE).equal(scene.image()))
+        << converter->classId().name;
+  }
+}
+
 TEST(PictureConverters, RefuseOneItemForBothOutputs) {
   Scene scene;
   kpi_HstEquCnv histogram;
