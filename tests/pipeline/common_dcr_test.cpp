@@ -125,6 +125,11 @@ TEST(CommonDCR, TakesGreyPictures) {
   record.setImageCopy(*image);
   EXPECT_NE(record.object(kpi_MAIN_BYTE_IMAGE), image.get());
   EXPECT_TRUE(record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(*image));
+
+  kpi_CommonDCR colourful;
+  colourful.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
+  colourful.deepCopy(record);
+  EXPECT_FALSE(colourful.items().contains(kpi_MAIN_UV_IMAGE));
   EXPECT_FATAL(record.setImageCopy(kim_UVByteImage()));
 }
 
