@@ -76,6 +76,7 @@ void kpi_AltCnv::transformItems(const kts_Float3DAlt& map) {
     kbs_Object* target = record_.getOrCreate(dstObjIds[i], source->classId());
     if (auto* image = kbs_maybe<kim_Image>(target)) {
       image->sampleAffine(kbs_as<kim_Image>(*source), planeMap, width, height);
+      if (dstObjIds[i] == kpi_MAIN_BYTE_IMAGE) record_.items().remove(kpi_MAIN_UV_IMAGE);
       continue;
     }
     if (target != source.get()) target->copy(*source);

@@ -21,7 +21,10 @@ void kpi_BckSupCnv::inProcess() {
     outInfo = &record_.make<kim_ImageInfo>(outImageInfoId);
     *outInfo = *info;
   }
-  if (actionType != kpi_ENFORCE && info->backgroundSuppression) return;
+  if (actionType != kpi_ENFORCE && info->backgroundSuppression) {
+    out.assign(*image);
+    return;
+  }
   backgroundSuppressor.suppress(*image, region(*image, *info), out);
   if (outInfo) outInfo->backgroundSuppression = true;
 }

@@ -51,6 +51,9 @@ kbs_Object& kpi_CommonDCR::deepCopy(const kbs_Object& other) {
     if (!item || (id & 0xfff) >= firstTemporary) continue;
     items_->create(id, item->classId())->deepCopy(*item);
   }
+  // A grey picture must not get the colours of the one it replaces.
+  if (record.findObject(kpi_MAIN_BYTE_IMAGE) && !record.findObject(kpi_MAIN_UV_IMAGE))
+    items_->remove(kpi_MAIN_UV_IMAGE);
   return *this;
 }
 

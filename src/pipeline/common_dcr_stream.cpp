@@ -45,13 +45,15 @@ void kpi_mapLegacyObjectId(kbs_ObjectSet& items) {
 }
 
 ksm_OutStream& kpi_CommonDCR::write(ksm_OutStream& out) const {
-  kbs_DataCarrier::write(out);
-  kbs_ObjectSet written;
+  kpi_CommonDCR written;
+  written.status_ = status_;
+  written.status_.setBits(kpi_CURRENT_FORMAT, true);  // a module may have cleared it
+  written.kbs_DataCarrier::write(out);
   for (int32_t i = 0; i < items_->size(); ++i) {
     const int32_t id = items_->idAt(i);
-    if ((id & 0xfff) <= lastWritten) written.insert(id).object = items_->ref(id).object;
+    if ((id & 0xfff) <= lastWritten) written.items_->insert(id).object = items_->ref(id).object;
   }
-  return written.write(out);
+  return written.items_->write(out);
 }
 
 ksm_InStream& kpi_CommonDCR::read(ksm_InStream& in) {

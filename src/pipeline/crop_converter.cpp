@@ -117,6 +117,7 @@ void kpi_CrpRszCnv::inProcess() {
 
   auto& out = record_.make<kim_ByteImage>(outImageId);
   const kts_FloatRect frame(out.scale(*inputs.image, section, width, height));
+  if (outImageId == kpi_MAIN_BYTE_IMAGE) record_.items().remove(kpi_MAIN_UV_IMAGE);
 
   // What lies outside the picture repeats its border: that is background.
   kts_FloatRect covered;

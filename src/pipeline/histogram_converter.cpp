@@ -14,7 +14,10 @@ void kpi_HstEquCnv::inProcess() {
   auto& out = record_.make<kim_ByteImage>(outImageId);
   auto& outInfo = record_.make<kim_ImageInfo>(outImageInfoId);
   outInfo = *info;
-  if (actionType != kpi_ENFORCE && outInfo.histogramEqualization) return;
+  if (actionType != kpi_ENFORCE && outInfo.histogramEqualization) {
+    out.assign(*image);
+    return;
+  }
 
   switch (imageSectionType) {
     case kpi_WHOLE_IMAGE:

@@ -4,12 +4,6 @@
 
 KBS_CLASS(kpi_StatusCnv, kpi_Module);
 
-kpi_StatusCnv& kpi_StatusCnv::operator=(const kpi_StatusCnv& other) {
-  statusAnd = other.statusAnd;
-  statusXor = other.statusXor;
-  return *this;
-}
-
 void kpi_StatusCnv::inProcess() {
   record_.setStatusWord((record_.statusWord().word & statusAnd.word) ^ statusXor.word);
 }

@@ -7,8 +7,6 @@
 class kpi_StatusCnv : public kbs_ObjectImpl<kpi_StatusCnv, kpi_Module> {
  public:
   kpi_StatusCnv() { processApprovedOnly = false; }
-  kpi_StatusCnv(const kpi_StatusCnv& other) : kpi_StatusCnv() { *this = other; }
-  kpi_StatusCnv& operator=(const kpi_StatusCnv& other);  // the masks alone
 
   kbs_Flags statusAnd = 0xFFFFFFFF;
   kbs_Flags statusXor = 0;

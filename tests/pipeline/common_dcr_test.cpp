@@ -125,6 +125,11 @@ TEST(CommonDCR, TakesGreyPictures) {
   record.setImageCopy(*image);
   EXPECT_NE(record.object(kpi_MAIN_BYTE_IMAGE), image.get());
   EXPECT_TRUE(record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(*image));
+
+  kpi_CommonDCR colourful;
+  colourful.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
+  colourful.deepCopy(record);
+  EXPECT_FALSE(colourful.items().contains(kpi_MAIN_UV_IMAGE));
   EXPECT_FATAL(record.setImageCopy(kim_UVByteImage()));
 }
 
@@ -149,6 +154,7 @@ TEST(CommonDCR, WritesWhatIsNotTemporary) {
   number(record, kpi_IMAGE_ID, 1);
   number(record, kpi_TEMPORARY_TYPES, 2);
   number(record, kpi_TEMP_IMAGE, 3);
+  record.setStatusWord(0);  // the flag of the present form is written all the same
   EXPECT_EQ(written(record),
             "kpi_CommonDCR status = 0X1000000\n"
             "kbs_ObjectSet id = 45073\nkbs_ObjectRef to kbs_IntObj 1 \n"

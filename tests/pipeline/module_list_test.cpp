@@ -111,6 +111,14 @@ TEST(ModuleList, LetsUnapprovedRecordsPassModulesThatWantApproval) {
   kpi_ModuleList cautious;
   cautious.insert(0, kpi_StatusCnv::descriptor());
   EXPECT_FALSE(cautious.in(kpi_CommonDCR()).out().approved());
+
+  // So do the copies that this mode runs.
+  cautious.processApprovedOnly = false;
+  cautious.mode = bestAgain;
+  auto& approving = kbs_as<kpi_StatusCnv>(cautious.module(0));
+  approving.processApprovedOnly = true;
+  approving.statusXor = kbs_APPROVED;
+  EXPECT_FALSE(cautious.in(kpi_CommonDCR()).out().approved());
   EXPECT_EQ(kpi_ModuleList().in(kpi_CommonDCR()).out().items().size(), 0);
 }
 

@@ -5,7 +5,9 @@
 #include "image/byte_image.h"
 #include "image/float_image.h"
 #include "image/image_info.h"
+#include "image/uv_byte_image.h"
 #include "kernel/runtime/messages.h"
+#include "pipeline/affine_converter.h"
 #include "pipeline/background_converter.h"
 #include "pipeline/crop_converter.h"
 #include "pipeline/histogram_converter.h"
@@ -331,6 +333,37 @@ TEST(PictureConverters, KeepTheirTextForms) {
                  "kim_HistEqualization 1.00 \n"
                  "#### END OF kpi_HstEquCnv ####\n",
              histogram);
+}
+
+TEST(PictureConverters, DropTheColoursOfAPictureThatTheyReplace) {
+  for (const kpi_ObjectId out : {kpi_TEMP_IMAGE, kpi_MAIN_BYTE_IMAGE}) {
+    kpi_CrpRszCnv crop;
+    crop.outImageId = out;
+    kpi_AltCnv align;
+    align.srcObjIds.append(kpi_MAIN_BYTE_IMAGE);
+    align.dstObjIds.append(out);
+    for (kpi_Module* converter : std::initializer_list<kpi_Module*>{&crop, &align}) {
+      Scene scene;
+      scene.record.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
+      converter->in(scene.record);
+      EXPECT_EQ(scene.record.items().contains(kpi_MAIN_UV_IMAGE), out == kpi_TEMP_IMAGE)
+          << converter->classId().name;
+    }
+  }
+}
+
+TEST(PictureConverters, HandOnAPictureThatNeedsNothing) {
+  kpi_BckSupCnv background;
+  kpi_HstEquCnv histogram;
+  background.outImageId = histogram.outImageId = kpi_TEMP_IMAGE;
+  background.actionType = histogram.actionType = kpi_WAIVE;
+  for (kpi_Module* converter : std::initializer_list<kpi_Module*>{&background, &histogram}) {
+    Scene scene;
+    scene.info().backgroundSuppression = scene.info().histogramEqualization = true;
+    converter->in(scene.record);
+    EXPECT_TRUE(scene.record.item<kim_ByteImage>(kpi_TEMP_IMAGE).equal(scene.image()))
+        << converter->classId().name;
+  }
 }
 
 TEST(PictureConverters, RefuseOneItemForBothOutputs) {

@@ -15,7 +15,7 @@ class kim_BackgrSuppr : public kbs_ObjectImpl<kim_BackgrSuppr, kbs_Object> {
   virtual void setParam();                // fatal by default
   virtual void setFactor(double factor);  // fatal by default
 
-  // Keep the inside of an outline.
+  // Keep the inside of an outline. One without an area changes nothing.
   virtual void suppress(kim_Image& image, const kts_IntPolygon& polygon) = 0;
   virtual void suppress(const kim_Image& source, const kts_IntPolygon& polygon,
                         kim_Image& target) = 0;

@@ -46,18 +46,24 @@ ksm_OutStream& kbs_ObjectFRef::write(ksm_OutStream& out) const {
   return out;
 }
 
-static void readName(ksm_InStream& in, kbs_String& name) {
+static kbs_String readName(ksm_InStream& in) {
   krt_require(in.mayNameFiles);
+  kbs_String name;
   name.read(in);
+  return name;
+}
+
+// The file may be loaded when the application has moved to another directory.
+static void readLocalName(ksm_InStream& in, kbs_FileLink& link) {
+  const kbs_String name = readName(in);
+  krt_String directory = in.directoryName();
+  link.setName(name, directory.isEmpty() ? nullptr : directory.normalizePath().c_str());
 }
 
 ksm_InStream& kbs_ObjectFRef::read(ksm_InStream& in) {
   clear();
-  kbs_String name;
   if (in.isText() && in.peekKeyword("\"")) {
-    readName(in, name);
-    krt_String directory = in.directoryName();
-    link.setName(name, directory.isEmpty() ? nullptr : directory.normalizePath().c_str());
+    readLocalName(in, link);
     return in;
   }
   kbs_ClassId next = kbs_ClassId::peek(in);
@@ -71,8 +77,7 @@ ksm_InStream& kbs_ObjectFRef::read(ksm_InStream& in) {
     if (in.isText()) {
       in.expectKeyword("to");
       if (in.peekKeyword("\"")) {
-        readName(in, name);
-        link.setName(name, in.directoryName());
+        readLocalName(in, link);
       } else if (!in.acceptKeyword("NULL")) {
         link.readInline(in);
       }
@@ -82,8 +87,7 @@ ksm_InStream& kbs_ObjectFRef::read(ksm_InStream& in) {
       in.readBool(present);
       if (present) in.readBool(named);
       if (named) {
-        readName(in, name);
-        link.setName(name);
+        link.setName(readName(in));
       } else if (present) {
         link.readInline(in);
       }

@@ -29,6 +29,7 @@ void ksm_FileInStream::open(const krt_String& name, int32_t mode) {
   close();
   name_ = path;
   directory_ = krt_directoryOf(path);
+  if (directory_.isEmpty()) directory_ = krt_isAbsolutePath(path.c_str()) ? "/" : ".";
   fd_ = ::open(name_.c_str(), O_RDONLY | O_CLOEXEC);
   krt_require(fd_ != -1);
   krt_noteOpenFile(fd_);

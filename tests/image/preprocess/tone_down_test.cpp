@@ -8,6 +8,7 @@
 #include "kernel/runtime/messages.h"
 #include "support/expect_fatal.h"
 #include "support/fingerprints.h"
+#include "tensor/double_points.h"
 #include "tensor/polygon.h"
 
 namespace {
@@ -59,6 +60,43 @@ TEST(ToneDownPolygon, FadesWithTheDistanceFromEachSide) {
   // The source may be of another type.
   kim_ToneDownBckSpp().suppress(image, face, greyResult);
   EXPECT_TRUE(grey.equal(greyResult));
+}
+
+// Outside a convex outline, the distance of a pixel is the largest of those from the sides.
+TEST(ToneDownPolygon, FadesAllAroundTheFaceWhereverItLies) {
+  const struct {
+    const char* what;
+    std::vector<kts_Int2DVec> face;  // clockwise
+  } cases[] = {
+      {"a bisector passes a corner of the picture",
+       {{20, 25}, {40, 10}, {75, 20}, {80, 55}, {55, 75}, {25, 60}}},
+      {"cut by the picture", {{-40, 0}, {110, 30}, {50, 110}, {-40, 90}}},
+      {"a corner repeated", {{30, 20}, {70, 20}, {70, 20}, {50, 60}, {30, 20}}},
+  };
+  for (const auto& [what, face] : cases) {
+    kim_FloatImage image(100, 80);
+    image.fill(100);
+    for (const kts_Int2DVec& p : face)
+      if (kts_IntRect(0, 0, 100, 80).inside(p.x, p.y)) image(p.x, p.y) = 0;  // the average
+    kim_ToneDownBckSpp suppressor;
+    suppressor.pixelAvgType = kim_PIXEL_AVG_NODES;
+    kim_FloatImage result;
+    suppressor.suppress(image, outline(face), result);
+    for (int32_t y = 0; y < 80; ++y)
+      for (int32_t x = 0; x < 100; ++x) {
+        double distance = 0;
+        for (size_t i = 0; i < face.size(); ++i) {
+          const kts_Double2DVec from(face[i]);
+          const kts_Double2DVec side = kts_Double2DVec(face[(i + 1) % face.size()]) - from;
+          if (side.norm() == 0) continue;
+          const kts_Double2DVec outwards(side.y / side.norm(), -side.x / side.norm());
+          distance = std::max(distance, outwards.dot(kts_Double2DVec(x, y) - from));
+        }
+        // Short rows fade a little too slowly. A gap would be off by up to 100.
+        ASSERT_NEAR(result(x, y), faded(image(x, y), distance, 0), 10)
+            << what << " " << x << " " << y;
+      }
+  }
 }
 
 TEST(ToneDownPolygon, TakesTheAverageFromTheCorners) {

@@ -72,6 +72,21 @@ TEST_F(References, LeadFromFileToFile) {
             "kbs_ObjectRef to NULL \n");
 }
 
+TEST_F(References, ToLocalFilesNeedNoDirectoryInTheName) {
+  put("path/leaf", "kbs_StringObj \"another\"");
+  put("model/part/leaves", "kbs_ObjectFList \"./leaf\" kbs_ObjectFRef to \"./leaf\" end_of_list");
+  put("model/part/copy", "\"./leaf\"");
+  const auto here = std::filesystem::current_path();
+  std::filesystem::current_path(folder + "/model/part");
+  kbs_ObjectRef loaded;
+  loaded.readFromFile("copy");
+  kbs_ObjectFList onDemand;
+  onDemand.readFromFile("leaves");
+  std::filesystem::current_path(here);
+  EXPECT_EQ(loaded.as<kbs_StringObj>().value, "leaf");
+  for (int32_t i = 0; i < 2; ++i) EXPECT_EQ(onDemand.elementAs<kbs_StringObj>(i).value, "leaf");
+}
+
 TEST_F(References, OfFilesLoadOnDemand) {
   put("model/files",
       "kbs_ObjectFList \"./part\\leaf\" kbs_ObjectFRef to \"shared/gone\" end_of_list");

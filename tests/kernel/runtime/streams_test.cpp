@@ -161,7 +161,7 @@ TEST(InStreams, DirectoryOfTheName) {
     out.open(c.name, ksm_TEXT, true);
     EXPECT_STREQ(out.directoryName(), c.directory) << c.name;
     const ksm_FileInStream in(c.name, ksm_TEXT);
-    EXPECT_STREQ(in.directoryName(), c.directory[0] ? c.directory : nullptr) << c.name;
+    EXPECT_STREQ(in.directoryName(), c.directory[0] ? c.directory : ".") << c.name;
   }
   std::filesystem::current_path(here);
   std::filesystem::remove_all(folder);
