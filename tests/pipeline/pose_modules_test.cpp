@@ -4,6 +4,7 @@
 #include "pipeline/pos_cor_cnv.h"
 #include "pipeline/pose_est.h"
 #include "pipeline/spc_grp_cnv.h"
+#include "pipeline/triangle_pose.h"
 #include "support/expect_fatal.h"
 #include "support/face_record.h"
 
@@ -47,6 +48,31 @@ TEST(PoseEst, GivesBackTheAnglesOfATurnedFace) {
     qmx_GeneralModule module = asModel(estimator);
     for (const kts_Float3DVec angles : {kts_Float3DVec(10, -25, 5), {-20, 15, -40}, {0, 30, 0}})
       expectAngles(module, turnedFace(angles), angles);
+  }
+}
+
+TEST(PoseMean, LiesBetweenItsPoses) {
+  const auto rotation = [](const kts_Float3DVec& angles) {
+    return qde_rotationFromAngles(angles, qde_PAN_FIRST);
+  };
+  const kts_Float3DMat left(0, 0, 1, 0, 1, 0, -1, 0, 0), right(0, 0, -1, 0, 1, 0, 1, 0, 0);
+  const struct {
+    const char* name;
+    kts_Float3DMat first, second, mean;
+  } cases[] = {
+      {"upright", rotation({0, 0, -4}), rotation({0, 0, 8}), rotation({0, 0, 2})},
+      {"upside down", rotation({0, 0, 178}), rotation({0, 0, -170}), rotation({0, 0, 184})},
+      {"to the side", rotation({0, 85, 0}), rotation({0, 99, 0}), rotation({0, 92, 0})},
+      {"one profile", left, left, left},
+      {"other profile", right, right, right},
+  };
+  for (const auto& [name, first, second, mean] : cases) {
+    kpi_PoseMean poses;
+    poses.add(first, 1, 2);
+    poses.add(second, 1, 2);
+    const kts_Float3DMat found = poses.pose();
+    for (const kts_Float3DVec& axis : {kts_Float3DVec(1, 0, 0), {0, 1, 0}, {0, 0, 1}})
+      EXPECT_LT((found.map(axis) - mean.map(axis)).norm(), 1e-3) << name;
   }
 }
 
