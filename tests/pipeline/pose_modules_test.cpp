@@ -36,7 +36,9 @@ kgp_SpatialGraph turnedFace(const kts_Float3DVec& angles) {
 }
 
 void expectAngles(qmx_Module& module, const kgp_SpatialGraph& graph, const kts_Float3DVec& angles) {
-  const qmx_DCR result = (qmx_DCR(recordWith(graph)) >> module).out();
+  kpi_CommonDCR record = recordWith(graph);
+  record.make<kbs_FloatArr>(kpi_POSE_INFO).append(1).append(2).append(3);  // by a finder
+  const qmx_DCR result = (qmx_DCR(record) >> module).out();
   kts_Float3DVec found;
   ASSERT_TRUE(result.getPoseAngles(&found.x, &found.y, &found.z));
   EXPECT_LT((found - angles).norm(), 0.1) << found.x << " " << found.y << " " << found.z;
@@ -220,6 +222,18 @@ TEST(PosCorCnv, TurnsPictureAndLandmarksUpright) {
 
   graph.translateAll({50, 0, 0});
   EXPECT_TRUE(graphOf(kpi_PosCorCnv().in(recordOf(image, graph)).out()).equals(graph));
+}
+
+TEST(PosCorCnv, DropsTheOldPoseOnlyWhenTheFaceIsTurned) {
+  for (const float roll : {0.0f, 30.0f}) {
+    kgp_SpatialGraph graph = makeGraph({{0, 30, 50}, {1, 70, 50}});
+    graph.principalMat = qde_rotationFromAngles({0, 0, roll}, qde_PAN_FIRST);
+    kpi_CommonDCR record = recordWith(graph);
+    record.make<kbs_FloatArr>(kpi_POSE_INFO).append(0).append(0).append(roll);
+
+    const kpi_CommonDCR result = kpi_PosCorCnv().in(record).out();
+    EXPECT_EQ(result.findObject(kpi_POSE_INFO) == nullptr, roll != 0);
+  }
 }
 
 TEST(SpcGrpCnv, CarriesAnotherLayoutOntoTheFace) {
