@@ -31,7 +31,9 @@ void kpi_PosCorCnv::inProcess() {
   } else {
     outImage.assign(*image);
   }
-  // The pose item describes the main graph as it was.
+  // The colours and the pose item describe the main picture and graph as they were.
+  if (outImageId == kpi_MAIN_BYTE_IMAGE && (turns || inImageId != outImageId))
+    record_.items().remove(kpi_MAIN_UV_IMAGE);
   if (outSpatialGraphId == kpi_MAIN_SPATIAL_GRAPH &&
       (turns || inSpatialGraphId != outSpatialGraphId))
     record_.items().remove(kpi_POSE_INFO);

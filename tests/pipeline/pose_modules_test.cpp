@@ -1,5 +1,6 @@
 #include "detector/rotation.h"
 #include "image/image_info.h"
+#include "image/rgb_byte_image.h"
 #include "pipeline/motion_cor.h"
 #include "pipeline/pos_cor_cnv.h"
 #include "pipeline/pose_est.h"
@@ -224,14 +225,15 @@ TEST(PosCorCnv, TurnsPictureAndLandmarksUpright) {
   EXPECT_TRUE(graphOf(kpi_PosCorCnv().in(recordOf(image, graph)).out()).equals(graph));
 }
 
-TEST(PosCorCnv, DropsTheOldPoseOnlyWhenTheFaceIsTurned) {
+TEST(PosCorCnv, DropsColoursAndPoseOnlyWhenTheFaceIsTurned) {
   for (const float roll : {0.0f, 30.0f}) {
     kgp_SpatialGraph graph = makeGraph({{0, 30, 50}, {1, 70, 50}});
     graph.principalMat = qde_rotationFromAngles({0, 0, roll}, qde_PAN_FIRST);
-    kpi_CommonDCR record = recordWith(graph);
+    kpi_CommonDCR record = recordOf(kim_RGBByteImage(100, 100), graph);
     record.make<kbs_FloatArr>(kpi_POSE_INFO).append(0).append(0).append(roll);
 
     const kpi_CommonDCR result = kpi_PosCorCnv().in(record).out();
+    EXPECT_EQ(result.findObject(kpi_MAIN_UV_IMAGE) == nullptr, roll != 0);
     EXPECT_EQ(result.findObject(kpi_POSE_INFO) == nullptr, roll != 0);
   }
 }
