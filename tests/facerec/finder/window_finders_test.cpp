@@ -41,6 +41,7 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
   const float large[] = {20, 40};
   finder.execute("set range", large);
   EXPECT_EQ(findFaces(finder, record).size(), 1u);
+  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
 }
 
 TEST(RectFaceFinder, FindsTurnedPatternsAtTheirSteps) {
@@ -126,6 +127,8 @@ TEST(BitFaceFinder, KeepsTheStrongestViewOfAFaceWithItsRoll) {
             kts_Float3DMat::diagonal(1));
   EXPECT_EQ(result.dcr().findObject(kpi_POSE_INFO), nullptr);
   EXPECT_FALSE(finder.out().approved());
+  detector->activityOfScan.resize(10, 0.5f);
+  expectToKeepFacesForTheirPicture(finder, record);
 
   const float reversed[] = {60, 40};
   finder.execute("set range", reversed);
