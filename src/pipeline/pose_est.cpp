@@ -108,7 +108,7 @@ void kpi_PoseEst::inProcess() {
                   : bestProposal(triangleArr, matches);
   if (!pose) pose = linearFit(matches);
   graph->principalMat = pose.value_or(kts_Float3DMat::diagonal(1));
-  // The application would still be told the pose that a finder wrote.
+  // The pose item, which a finder wrote, would come before the matrix.
   if (pose && outGraphId == kpi_MAIN_SPATIAL_GRAPH) record_.items().remove(kpi_POSE_INFO);
 
   if (const kgr_GraphicsPtr& target = sharedRef()) {
