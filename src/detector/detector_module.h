@@ -24,6 +24,7 @@ class qde_DetectorModule : public kbs_ObjectImpl<qde_DetectorModule, kpi_Module>
 
  protected:
   void inProcess() override;
+  void inPassed() override { queue_->keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -1,10 +1,31 @@
 #include "detector/face_queue.h"
 
+#include <string_view>
+
 #include "detector/rotation.h"
+#include "image/byte_image.h"
+
+// Of all pixels of the grey picture; 0 without one.
+static size_t pictureHash(const kbs_ObjectSet& items) {
+  if (!items.contains(kpi_MAIN_BYTE_IMAGE)) return 0;
+  const auto* picture = kbs_maybe<kim_ByteImage>(items.element(kpi_MAIN_BYTE_IMAGE));
+  if (!picture) return 0;
+  const std::string_view pixels(reinterpret_cast<const char*>(picture->data()),
+                                size_t(picture->size()));
+  return std::hash<std::string_view>()(pixels) ^ size_t(picture->width());
+}
 
 void qde_FaceQueue::takeSnapshot(const kpi_CommonDCR& record) {
   snapshot_ = record.items();
+  pictureHash_ = pictureHash(snapshot_);
   startInOrder(0);
+}
+
+void qde_FaceQueue::keepOnlyFor(const kpi_CommonDCR& record) {
+  // The snapshot is compared as well: the record may hold a copy, and the original be overwritten.
+  if (!isEmpty() &&
+      (pictureHash(record.items()) != pictureHash_ || pictureHash(snapshot_) != pictureHash_))
+    startInOrder(0);
 }
 
 void qde_FaceQueue::start(const kbs_IntArr& order) {

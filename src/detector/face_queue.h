@@ -12,6 +12,9 @@ class qde_FaceQueue {
   // Shares the record's items; call it before the search. The queue is empty afterwards.
   void takeSnapshot(const kpi_CommonDCR& record);
   kbs_ObjectSet& snapshot() { return snapshot_; }
+  // For a record that `in` lets pass. It may fetch further faces of the picture that was searched;
+  // with any other picture, also one that was written over the old pixels, the queue is emptied.
+  void keepOnlyFor(const kpi_CommonDCR& record);
 
   // The indices of the faces in the module's own list, in the order of handing out.
   void start(const kbs_IntArr& order);
@@ -32,6 +35,7 @@ class qde_FaceQueue {
 
  private:
   kbs_ObjectSet snapshot_;
+  size_t pictureHash_ = 0;
   kbs_IntArr order_;
   int32_t next_ = 0;
 };

@@ -29,6 +29,7 @@ class qde_TrackerModule : public kbs_ObjectImpl<qde_TrackerModule, kpi_Module> {
 
  protected:
   void inProcess() override;
+  void inPassed() override { queue_->keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -17,7 +17,10 @@ kpi_Module& kpi_Module::operator=(const kpi_Module& other) {
 
 kpi_Module& kpi_Module::in(const kpi_CommonDCR& record) {
   record_ = record;
-  if (record_.approved() || !processApprovedOnly) inProcess();
+  if (record_.approved() || !processApprovedOnly)
+    inProcess();
+  else
+    inPassed();
   return *this;
 }
 

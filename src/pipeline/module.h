@@ -66,6 +66,7 @@ class kpi_Module : public kbs_ObjectImpl<kpi_Module, kbs_Object> {
 
  protected:
   virtual void inProcess() {}   // the work, on dcr()
+  virtual void inPassed() {}    // instead of it, for a record that `in` lets pass
   virtual void outProcess() {}  // puts results into dcr() before `out` hands it over
 
   void endComment(kbs_FieldIo& io) const;  // the last text line of most modules

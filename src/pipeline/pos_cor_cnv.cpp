@@ -23,13 +23,20 @@ void kpi_PosCorCnv::inProcess() {
   const kts_Int2DVec pivot = kts_Int2DVec().setRounded(kts_Float2DVec(centre), kts_ROUND_NEAREST);
   const kts_IntRect picture(0, 0, image->width(), image->height());
   const float roll = graph->rollAngle();
-  if (std::fabs(roll) >= 1e-20f && picture.inside(pivot.x, pivot.y)) {
+  const bool turns = std::fabs(roll) >= 1e-20f && picture.inside(pivot.x, pivot.y);
+  if (turns) {
     outImage.rotate(*image, roll, pivot);
     outGraph.rotateAroundCenter(-roll, {float(pivot.x), float(pivot.y), centre.z}, outGraph,
                                 kgp_ALL_NODES);
   } else {
     outImage.assign(*image);
   }
+  // The colours and the pose item describe the main picture and graph as they were.
+  if (outImageId == kpi_MAIN_BYTE_IMAGE && (turns || inImageId != outImageId))
+    record_.items().remove(kpi_MAIN_UV_IMAGE);
+  if (outSpatialGraphId == kpi_MAIN_SPATIAL_GRAPH &&
+      (turns || inSpatialGraphId != outSpatialGraphId))
+    record_.items().remove(kpi_POSE_INFO);
   kpi_setOutline(outInfo, outGraph);
   outInfo.principalMatrix = outGraph.principalMat;
 }

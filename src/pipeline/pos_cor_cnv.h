@@ -1,6 +1,6 @@
 // Turns the picture and its landmarks about their centre so that the face stands upright. The roll
 // is that of the graph's principal matrix. A face whose centre lies outside the picture is copied
-// as it is.
+// as it is. A record whose grey picture is turned loses its colours.
 #pragma once
 
 #include "pipeline/module.h"

@@ -108,6 +108,8 @@ void kpi_PoseEst::inProcess() {
                   : bestProposal(triangleArr, matches);
   if (!pose) pose = linearFit(matches);
   graph->principalMat = pose.value_or(kts_Float3DMat::diagonal(1));
+  // The pose item, which a finder wrote, would come before the matrix.
+  if (pose && outGraphId == kpi_MAIN_SPATIAL_GRAPH) record_.items().remove(kpi_POSE_INFO);
 
   if (const kgr_GraphicsPtr& target = sharedRef()) {
     graph->paintPrincipalAxes(0, 0, *target);

@@ -1,4 +1,5 @@
-// Estimates the pose of the head from its landmarks and makes it the graph's principal matrix.
+// Estimates the pose of the head from its landmarks and makes it the graph's principal matrix. For
+// the application it replaces the pose that a finder wrote.
 //
 // Each triangle of landmarks proposes two poses, which are judged by how well they explain the
 // other landmarks. When none qualifies, a linear map is fitted to all landmarks.

@@ -5,6 +5,7 @@
 #include "pipeline/triangle_pose.h"
 
 #include <cfloat>
+#include <numbers>
 
 #include "tensor/float2d_mat.h"
 
@@ -51,10 +52,28 @@ float angleOf(float y, float x) { return float(std::atan2(double(y), double(x)))
 
 // The angles of Rz Ry Rx.
 kts_Float3DVec eulerAngles(const kts_Float3DMat& r) {
-  if (std::fabs(r.m21) < tiny && std::fabs(r.m22) < tiny)
-    return {angleOf(r.m01, r.m11), 1.5707964f, 0};
+  if (std::fabs(r.m21) < tiny && std::fabs(r.m22) < tiny) {
+    const float side = r.m20 < 0 ? 1 : -1;
+    return {angleOf(side * r.m01, r.m11), side * 1.5707964f, 0};
+  }
   return {angleOf(r.m21, r.m22), angleOf(-r.m20, std::sqrt(r.m00 * r.m00 + r.m10 * r.m10)),
           angleOf(r.m10, r.m00)};
+}
+
+// A rotation has several triples of angles. This gives the one that lies closest to another triple,
+// so that the mean of 179 and -179 degrees is 180.
+kts_Float3DVec closestAngles(const kts_Float3DVec& angles, const kts_Float3DVec& others) {
+  constexpr float pi = std::numbers::pi_v<float>;
+  const auto onSameTurn = [](float angle, float other) {
+    return angle - 2 * pi * std::round((angle - other) / (2 * pi));
+  };
+  const auto closest = [&](float x, float y, float z) {
+    return kts_Float3DVec(onSameTurn(x, others.x), onSameTurn(y, others.y),
+                          onSameTurn(z, others.z));
+  };
+  const kts_Float3DVec direct = closest(angles.x, angles.y, angles.z);
+  const kts_Float3DVec overThePole = closest(angles.x + pi, pi - angles.y, angles.z + pi);
+  return (overThePole - others).norm() < (direct - others).norm() ? overThePole : direct;
 }
 
 struct Turn {
@@ -95,15 +114,20 @@ float kpi_poseResidual(const kts_Float3DMat& pose, const kpi_Landmark& anchor,
 
 void kpi_PoseMean::add(const kts_Float3DMat& pose, float scale, float weight) {
   kts_Float3DVec angles = eulerAngles(kts_Float3DMat(pose).normalizeColumns());
+  if (!isEmpty()) angles = closestAngles(angles, meanAngles());
   angleSums_ += angles *= weight;
   scaleSum_ += scale * weight;
   weightSum_ += weight;
 }
 
+kts_Float3DVec kpi_PoseMean::meanAngles() const {
+  return {angleSums_.x / weightSum_, angleSums_.y / weightSum_, angleSums_.z / weightSum_};
+}
+
 kts_Float3DMat kpi_PoseMean::pose() const {
   const float scale = scaleSum_ / weightSum_;
-  const Turn x(angleSums_.x / weightSum_), y(angleSums_.y / weightSum_),
-      z(angleSums_.z / weightSum_);
+  const kts_Float3DVec angles = meanAngles();
+  const Turn x(angles.x), y(angles.y), z(angles.z);
   return {scale * z.cos * y.cos,
           scale * (z.cos * y.sin * x.sin - z.sin * x.cos),
           scale * (z.cos * y.sin * x.cos + z.sin * x.sin),

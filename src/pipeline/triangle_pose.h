@@ -34,6 +34,8 @@ class kpi_PoseMean {
   kts_Float3DMat pose() const;  // must not be empty
 
  private:
+  kts_Float3DVec meanAngles() const;
+
   float scaleSum_ = 0;
   kts_Float3DVec angleSums_;  // radians about the x, y and z axes
   float weightSum_ = 0;

@@ -10,6 +10,7 @@
 #include "image/rgb_byte_image.h"
 #include "kernel/basic/value_objs.h"
 #include "support/expect_fatal.h"
+#include "support/found_faces.h"
 #include "support/make_graph.h"
 
 namespace {
@@ -100,6 +101,8 @@ TEST(DetectorModule, HandsOutTheStrongestFirst) {
   }
   EXPECT_FALSE(module.out().approved());
 
+  expectToKeepFacesForTheirPicture(module, colourRecord());
+
   detector->acts = {-0.6f, -0.3f};
   module.passColorImage = true;
   module.in(colourRecord());
@@ -127,6 +130,7 @@ TEST(TrackerModule, HandsOutItsTracks) {
   frame.setAcquisitionTime(2.5);
   module.in(frame);
   EXPECT_EQ(tracker->time, 2.5);
+  expectToKeepFacesForTheirPicture(module, frame);
 }
 
 TEST(DetectorAndTrackerModule, PassOnTheCommandsThatAreAllowed) {

@@ -1,9 +1,11 @@
 #include "detector/rotation.h"
 #include "image/image_info.h"
+#include "image/rgb_byte_image.h"
 #include "pipeline/motion_cor.h"
 #include "pipeline/pos_cor_cnv.h"
 #include "pipeline/pose_est.h"
 #include "pipeline/spc_grp_cnv.h"
+#include "pipeline/triangle_pose.h"
 #include "support/expect_fatal.h"
 #include "support/face_record.h"
 
@@ -35,7 +37,9 @@ kgp_SpatialGraph turnedFace(const kts_Float3DVec& angles) {
 }
 
 void expectAngles(qmx_Module& module, const kgp_SpatialGraph& graph, const kts_Float3DVec& angles) {
-  const qmx_DCR result = (qmx_DCR(recordWith(graph)) >> module).out();
+  kpi_CommonDCR record = recordWith(graph);
+  record.make<kbs_FloatArr>(kpi_POSE_INFO).append(1).append(2).append(3);  // by a finder
+  const qmx_DCR result = (qmx_DCR(record) >> module).out();
   kts_Float3DVec found;
   ASSERT_TRUE(result.getPoseAngles(&found.x, &found.y, &found.z));
   EXPECT_LT((found - angles).norm(), 0.1) << found.x << " " << found.y << " " << found.z;
@@ -47,6 +51,31 @@ TEST(PoseEst, GivesBackTheAnglesOfATurnedFace) {
     qmx_GeneralModule module = asModel(estimator);
     for (const kts_Float3DVec angles : {kts_Float3DVec(10, -25, 5), {-20, 15, -40}, {0, 30, 0}})
       expectAngles(module, turnedFace(angles), angles);
+  }
+}
+
+TEST(PoseMean, LiesBetweenItsPoses) {
+  const auto rotation = [](const kts_Float3DVec& angles) {
+    return qde_rotationFromAngles(angles, qde_PAN_FIRST);
+  };
+  const kts_Float3DMat left(0, 0, 1, 0, 1, 0, -1, 0, 0), right(0, 0, -1, 0, 1, 0, 1, 0, 0);
+  const struct {
+    const char* name;
+    kts_Float3DMat first, second, mean;
+  } cases[] = {
+      {"upright", rotation({0, 0, -4}), rotation({0, 0, 8}), rotation({0, 0, 2})},
+      {"upside down", rotation({0, 0, 178}), rotation({0, 0, -170}), rotation({0, 0, 184})},
+      {"to the side", rotation({0, 85, 0}), rotation({0, 99, 0}), rotation({0, 92, 0})},
+      {"one profile", left, left, left},
+      {"other profile", right, right, right},
+  };
+  for (const auto& [name, first, second, mean] : cases) {
+    kpi_PoseMean poses;
+    poses.add(first, 1, 2);
+    poses.add(second, 1, 2);
+    const kts_Float3DMat found = poses.pose();
+    for (const kts_Float3DVec& axis : {kts_Float3DVec(1, 0, 0), {0, 1, 0}, {0, 0, 1}})
+      EXPECT_LT((found.map(axis) - mean.map(axis)).norm(), 1e-3) << name;
   }
 }
 
@@ -194,6 +223,19 @@ TEST(PosCorCnv, TurnsPictureAndLandmarksUpright) {
 
   graph.translateAll({50, 0, 0});
   EXPECT_TRUE(graphOf(kpi_PosCorCnv().in(recordOf(image, graph)).out()).equals(graph));
+}
+
+TEST(PosCorCnv, DropsColoursAndPoseOnlyWhenTheFaceIsTurned) {
+  for (const float roll : {0.0f, 30.0f}) {
+    kgp_SpatialGraph graph = makeGraph({{0, 30, 50}, {1, 70, 50}});
+    graph.principalMat = qde_rotationFromAngles({0, 0, roll}, qde_PAN_FIRST);
+    kpi_CommonDCR record = recordOf(kim_RGBByteImage(100, 100), graph);
+    record.make<kbs_FloatArr>(kpi_POSE_INFO).append(0).append(0).append(roll);
+
+    const kpi_CommonDCR result = kpi_PosCorCnv().in(record).out();
+    EXPECT_EQ(result.findObject(kpi_MAIN_UV_IMAGE) == nullptr, roll != 0);
+    EXPECT_EQ(result.findObject(kpi_POSE_INFO) == nullptr, roll != 0);
+  }
 }
 
 TEST(SpcGrpCnv, CarriesAnotherLayoutOntoTheFace) {

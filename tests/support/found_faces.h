@@ -9,7 +9,7 @@
 
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
-#include "pipeline/common_dcr.h"
+#include "pipeline/module.h"
 #include "support/faces.h"
 
 struct FoundFace {
@@ -47,6 +47,18 @@ inline std::vector<FoundFace> findFaces(qmx_Module& finder, const qmx_DCR& recor
                      {result.nodeXPosition(1), result.nodeYPosition(1)}});
   }
   return faces;
+}
+
+// A record that isn't approved gets a face that still waits, but only one of its own picture.
+inline void expectToKeepFacesForTheirPicture(kpi_Module& finder, kpi_CommonDCR record) {
+  finder.processApprovedOnly = true;
+  for (const bool overwritten : {false, true}) {
+    record.setApproved(true);
+    finder.in(record);
+    if (overwritten) ++record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE)(0, 0);
+    record.setApproved(false);
+    EXPECT_EQ(finder.in(record).out().approved(), !overwritten) << finder.classId().name;
+  }
 }
 
 inline testing::AssertionResult liesAt(const kts_Float2DVec& point, float x, float y,

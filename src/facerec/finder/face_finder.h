@@ -28,6 +28,7 @@ class qfr_FaceFinder : public kbs_ObjectImpl<qfr_FaceFinder, kpi_Module> {
 
  protected:
   void inProcess() override;
+  void inPassed() override { work_->queue.keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -37,6 +37,7 @@ class qfr_MultiPoseFaceDetector : public kbs_ObjectImpl<qfr_MultiPoseFaceDetecto
 
  protected:
   void inProcess() override;
+  void inPassed() override { work_->queue.keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -20,6 +20,7 @@ class qfr_QbfFaceFinder : public kbs_ObjectImpl<qfr_QbfFaceFinder, kpi_Module> {
 
  protected:
   void inProcess() override;
+  void inPassed() override { work_->queue.keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -47,8 +47,9 @@ void qfr_QualityFilter::maskSaturatedPixels(const kim_ByteImage& image,
   mask.setSize(image.width(), image.height());
   mask.fill(1);
   if (!saturated()) return;
-  const kts_FloatRect& box = *record_.facadeBoundingBox();
-  qfr_forPixelsInside(hull, qfr_pixelsCovering(box, 0, image),
+  // The landmarks alone bound a face that has no box.
+  const auto* box = record_.find<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX);
+  qfr_forPixelsInside(hull, box ? qfr_pixelsCovering(*box, 0, image) : qfr_areaOf(image),
                       [&](int32_t x, int32_t y) { mask(x, y) = image(x, y) <= saturationLevel(); });
 }
 

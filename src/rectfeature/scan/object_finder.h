@@ -31,6 +31,7 @@ class kpi_RFObjectFinder : public kbs_ObjectImpl<kpi_RFObjectFinder, kpi_Module>
 
  protected:
   void inProcess() override;
+  void inPassed() override { work_->queue.keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

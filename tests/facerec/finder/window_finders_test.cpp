@@ -43,9 +43,10 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
     finder.execute("set range", range);
     return findFaces(finder, record).size();
   };
-  EXPECT_EQ(countBetween(20, 40), 1u);
   EXPECT_EQ(countBetween(26, 26.5f), 1u);
   EXPECT_EQ(countBetween(4, 5), 0u);  // The feature finds no faces that are so small.
+  EXPECT_EQ(countBetween(20, 40), 1u);
+  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
 }
 
 TEST(RectFaceFinder, FindsTurnedPatternsAtTheirSteps) {
@@ -141,6 +142,8 @@ TEST(BitFaceFinder, KeepsTheStrongestViewOfAFaceWithItsRoll) {
             kts_Float3DMat::diagonal(1));
   EXPECT_EQ(result.dcr().findObject(kpi_POSE_INFO), nullptr);
   EXPECT_FALSE(finder.out().approved());
+  detector->activityOfScan.resize(10, 0.5f);
+  expectToKeepFacesForTheirPicture(finder, record);
 
   const float reversed[] = {60, 40};
   finder.execute("set range", reversed);

@@ -70,7 +70,12 @@ TEST(QualityFilter, FindsTheOverexposedCornerOfAFace) {
   filter.workWidth = 64;
   filter.outputFurtherInfo = true;
   kpi_CommonDCR record = recordOf(image, squareAt(20.5f, 20.5f));
-  EXPECT_FATAL(filter.in(record));
+  const auto maskedPixels = [&] {
+    const kim_ByteImage& mask = filter.saturationMask();
+    return std::count(mask.data(), mask.data() + mask.size(), 0);
+  };
+  filter.in(record);
+  EXPECT_EQ(maskedPixels(), 9 * 9) << "without a face box";
   record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX).set(-50, 25, 500, 500);
   filter.in(record);
 
@@ -82,8 +87,7 @@ TEST(QualityFilter, FindsTheOverexposedCornerOfAFace) {
   EXPECT_EQ(filter.saturatedPixelCount(), 9 * 9);
   EXPECT_TRUE(filter.saturated());
   EXPECT_EQ(textOf(filter.nodeOkFlags()), "kbs_IntArr size = 4 ( 0, 1, 1, 1 )");
-  const kim_ByteImage& mask = filter.saturationMask();
-  EXPECT_EQ(std::count(mask.data(), mask.data() + mask.size(), 0), 9 * 5);
+  EXPECT_EQ(maskedPixels(), 9 * 5);
   EXPECT_NEAR(filter.workGraph().node(2).position.x, 50.5, 0.01);
 }
 
