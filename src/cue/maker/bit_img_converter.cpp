@@ -3,14 +3,14 @@
 #include "cue/bits/bit_img_cue.h"
 #include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 
 KBS_CLASS(qfh_BitImgConverter, kpi_Module);
 
 void qfh_BitImgConverter::inProcess() {
   kpi_runOptionalModule(lmRef, record_);
   if (!gate.admit(record_)) return;
-  kpi_requireFace(record_);
+  if (!kpi_hasVisibleFace(record_)) return kpi_leaveFaceOut(record_);
   normaliseFace(record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE),
                 record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));
 

@@ -244,7 +244,7 @@ TEST(FaceGate, RefusesEyesInOnePointBeforeTheyAreFatal) {
   EXPECT_FALSE(highRes.in(record).out().findObject(kpi_MAIN_VISUAL_CUE));
 }
 
-TEST(TemplateMakers, AreFatalWhereEverybodyWouldLookTheSame) {
+TEST(TemplateMakers, MakeNoTemplateWhereEverybodyWouldLookTheSame) {
   qqc_Converter preTemplateMaker = quantisedMaker();
   preTemplateMaker.execute("set pretemplate mode", "out");
   kpi_VisualCueCnv jetMaker;
@@ -252,20 +252,42 @@ TEST(TemplateMakers, AreFatalWhereEverybodyWouldLookTheSame) {
   trafo.bank = gaborMaker().gaborParam;
   jetMaker.trafoRef.setClone(trafo);
   const std::vector<PlacedNode> face = {{0, 16, 20}, {1, 48, 20}, {45, 32, 54}};
-  const std::vector<PlacedNode> noFaces[] = {{{0, 20, 20}, {45, 20, 20}},
-                                             {{0, 20, 20}, {1, 20, 20}, {45, 32, 54}},
-                                             {{0, NAN, 20}, {1, 48, 20}, {45, 32, 54}}};
+  const struct {
+    const char* what;
+    std::vector<PlacedNode> landmarks;
+    int32_t height;
+    bool made;
+  } cases[] = {
+      {"whole", face, 80, true},
+      {"one eye", {{0, -16, 20}, {1, 16, 20}, {45, 0, 54}}, 80, true},
+      {"a mouth", {{0, 16, -20}, {1, 48, -20}, {45, 32, 14}}, 80, false},
+      {"the eyes of a larger copy", {{0, 90, 60}, {1, 150, 60}}, 80, false},
+      {"without eyes", {{2, 16, 20}, {3, 90, 20}, {45, 32, 84}}, 80, true},
+      {"without eyes, below", {{2, 16, 80}, {45, 32, 84}}, 80, false},
+      {"no pixels", face, 0, false},
+  };
+  const std::vector<PlacedNode> mistakes[] = {{{0, 20, 20}, {45, 20, 20}},
+                                              {{0, 20, 20}, {1, 20, 20}, {45, 32, 54}},
+                                              {{0, NAN, 20}, {1, 48, 20}, {45, 32, 54}}};
   for (const kbs_ObjectRef& held :
        {kbs_ObjectRef(advancedMaker()), kbs_ObjectRef(quantisedMaker()),
         kbs_ObjectRef(preTemplateMaker), kbs_ObjectRef(gaborMaker()), kbs_ObjectRef(patchMaker()),
         kbs_ObjectRef(highResMaker(32)), kbs_ObjectRef(bitImgMaker(32)), kbs_ObjectRef(jetMaker)}) {
     SCOPED_TRACE(held.object->classId().name);
     const auto run = [&](int32_t height, const std::vector<PlacedNode>& landmarks) {
-      held.as<kpi_Module>().in(recordOf(noisePicture(80, height), makeGraph(landmarks)));
+      kpi_CommonDCR record = recordOf(noisePicture(80, height), makeGraph(landmarks));
+      record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);  // of an earlier face
+      kpi_runModule(held.as<kpi_Module>(), record);
+      return record;
     };
-    run(80, face);
-    EXPECT_FATAL(run(0, face));
-    for (const auto& landmarks : noFaces) EXPECT_FATAL(run(80, landmarks));
+    for (const auto& c : cases) {
+      const kpi_CommonDCR result = run(c.height, c.landmarks);
+      const bool hasResult =
+          result.findObject(kpi_MAIN_VISUAL_CUE) || result.findObject(kpi_PRE_CUE);
+      EXPECT_EQ(hasResult, c.made) << c.what;
+      EXPECT_EQ(result.approved(), c.made) << c.what;
+    }
+    for (const auto& landmarks : mistakes) EXPECT_FATAL(run(80, landmarks));
   }
 }
 
