@@ -15,6 +15,7 @@
 #include "cue/maker/twin_converter.h"
 #include "cue/object_cue.h"
 #include "cue/score_table.h"
+#include "detector/rotation.h"
 #include "featurevector/maps/elementary_maps.h"
 #include "featurevector/maps/image_projector.h"
 #include "gabor/on_demand_jet_image.h"
@@ -212,6 +213,19 @@ TEST(BitImgConverter, GivesTheGraphTheShapeOfTheFace) {
     const auto cue = madeBy<qfh_BitImgCue>(maker, record);
     const auto& graph = cue.refGraph.as<kgp_SpatialGraph>();
     EXPECT_NEAR(graph.node(2).position.y - graph.node(0).position.y, warpGraph ? 38 : 34, 0.01);
+  }
+}
+
+TEST(BitImgConverter, LeavesOutFacesWhoseShapeGivesNoRectangle) {
+  qfh_BitImgConverter maker = bitImgMaker(32);
+  for (const float pan : {0.0f, 90.0f, -90.0f}) {
+    kgp_SpatialGraph face = masterFace(qde_rotationFromAngles({0, pan, 0}, qde_TILT_FIRST) *= 16);
+    face.translateAll({40, 40, 0});
+    kpi_CommonDCR record = recordOf(noisePicture(80, 80), face);
+    record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);
+    kpi_runModule(maker, record);
+    EXPECT_EQ(record.findObject(kpi_MAIN_VISUAL_CUE) != nullptr, pan == 0) << pan;
+    EXPECT_TRUE(record.approved());
   }
 }
 
