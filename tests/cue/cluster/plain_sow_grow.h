@@ -135,7 +135,7 @@ class PlainSowGrow {
     if (s > settings.maxSimThr) {
       double factor = 1.0 - double(s);
       if (factor < 0.01) factor = 0.01;
-      d = float(double(d) * factor);
+      d = std::max(float(double(d) * factor), 0.0002f);
     }
     return d;
   }

@@ -85,6 +85,24 @@ TEST(SowGrow, NumbersNewClustersAfterTheOldOnes) {
   }
 }
 
+TEST(SowGrow, FindsTheCopiesOfPictures) {
+  constexpr int pictures = 17;
+  const kbs_ObjectArr cues = numberCues(2 * pictures);
+  const struct {
+    float score, thr;
+    int created;
+  } cases[] = {{0.9997f, -1, pictures},    {0.9997f, 0.99f, pictures}, {0.9997f, 0.9996f, pictures},
+               {0.985f, 0.979f, pictures}, {0.985f, 0.985f, 0},        {0.985f, 0.99f, 0}};
+  for (const auto& c : cases) {
+    ScoreTable table(2 * pictures);
+    for (int i = 0; i < pictures; ++i) table.set(i, i + pictures, c.score);
+    kbs_IntArr labels(2 * pictures);
+    labels.fill(-1);
+    EXPECT_EQ(qfr_SowGrowClusterer().createClusters(cues, table, labels, c.thr, 0), c.created)
+        << c.score << " above " << c.thr;
+  }
+}
+
 // An application that scores the pairs itself sees all of them, in order.
 TEST(SowGrow, AsksForEveryPair) {
   ScoreTable table(4);
