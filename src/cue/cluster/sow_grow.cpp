@@ -145,7 +145,8 @@ void Run::sow() {
 }
 
 // Large clusters absorb later ones with which they have many pairs in common. All counts are those
-// from before the first fusion, so each cluster moves at most once.
+// from before the first fusion, so each cluster moves at most once. What a cluster absorbs after it
+// was absorbed itself goes where it went.
 void Run::fuse() {
   const int32_t count = clusters();
   kbs_IntArr sizes(count), sorted;
@@ -165,7 +166,7 @@ void Run::fuse() {
     for (int32_t b = a + 1; b < count; ++b) {
       const int32_t other = order[b];
       if (moved[other] == other && float(links[other]) > float(sizes[other]) * settings_.fuseThr)
-        moved[other] = order[a];
+        moved[other] = moved[order[a]];
     }
   }
   for (int32_t& label : labels)
