@@ -21,6 +21,7 @@ std::vector<Template> templatesOf(const std::vector<const char*>& fileNames) {
     for (qmx_DCR face = finder.out(); face.approved(); face = finder.out()) {
       face = (face >> eyeFinder).out();
       face = (face >> maker).out();
+      if (face.templateSize() == 0) continue;  // the maker left this face out
       templates.emplace_back(face.templateSize() / 4);
       face.getTemplate(templates.back().data(), face.templateSize());
     }

@@ -7,7 +7,7 @@
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 
 KBS_CLASS(kpi_VisualCueCnv, kpi_Module);
 
@@ -23,7 +23,7 @@ kpi_VisualCueCnv& kpi_VisualCueCnv::operator=(const kpi_VisualCueCnv& other) {
 }
 
 void kpi_VisualCueCnv::inProcess() {
-  kpi_requireFace(record_);
+  if (!kpi_hasVisibleFace(record_)) return kpi_leaveFaceOut(record_);
   auto& trafo = trafoRef.as<kvc_Trafo>();
   const kbs_ClassId& imageClass = trafo.cueImageClass();
   if (!cueImage_ || cueImage_->classId().id != imageClass.id) {

@@ -12,6 +12,9 @@
 
 namespace {
 
+// A template with a lower weight is no seed. What is left of a weight may be rounding errors.
+constexpr float leastSeedWeight = 0.0001f;
+
 // What is to be clustered, and how. All runs of a call share it.
 struct Task {
   Task(const qfr_SowGrowSettings& settingsA, qfr_ImageStamps stampsA, const kbs_ObjectArr& cueArr,
@@ -101,12 +104,13 @@ class Run {
   }
 
   // What a pair adds to the weight of its templates. Copies of one picture add little: many copies
-  // don't make a good seed.
+  // don't make a good seed. But two must be enough for one, however high the threshold.
   float contribution(float score) const {
     const float above = score - threshold_;
     if (above < 0) return 0;
     if (!(score > settings_.maxSimThr)) return above;
-    return float(double(above) * std::max(1.0 - double(score), 0.01));
+    const float little = float(double(above) * std::max(1.0 - double(score), 0.01));
+    return std::max(little, 2 * leastSeedWeight);
   }
 
   int32_t newHome(int32_t i, krt_TmplArr<int32_t>& barredAt, int32_t now) const;
@@ -129,7 +133,7 @@ void Run::sow() {
   }
   for (int32_t seeds = 0;; ++seeds) {
     const int32_t seed = qfr_firstLargest(weights.data(), size_);
-    if (seed == size_ || !(weights[seed] > 0.0001f)) return;
+    if (seed == size_ || !(weights[seed] > leastSeedWeight)) return;
     labels[seed] = seeds;
     for (const Neighbour& y : graph_[seed]) {
       if (weights[y.position] < 0) continue;
@@ -141,7 +145,8 @@ void Run::sow() {
 }
 
 // Large clusters absorb later ones with which they have many pairs in common. All counts are those
-// from before the first fusion, so each cluster moves at most once.
+// from before the first fusion, so each cluster moves at most once. What a cluster absorbs after it
+// was absorbed itself goes where it went.
 void Run::fuse() {
   const int32_t count = clusters();
   kbs_IntArr sizes(count), sorted;
@@ -161,7 +166,7 @@ void Run::fuse() {
     for (int32_t b = a + 1; b < count; ++b) {
       const int32_t other = order[b];
       if (moved[other] == other && float(links[other]) > float(sizes[other]) * settings_.fuseThr)
-        moved[other] = order[a];
+        moved[other] = moved[order[a]];
     }
   }
   for (int32_t& label : labels)

@@ -7,14 +7,14 @@
 #include "image/byte_image.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 #include "tensor/vec_utils.h"
 
 KBS_CLASS(qfr_AdvancedConverter, qfr_TemplateMaker);
 
 void qfr_AdvancedConverter::inProcess() {
   kpi_runOptionalModule(lmRef, record_);
-  kpi_requireFace(record_);
+  if (!kpi_hasVisibleFace(record_)) return kpi_leaveFaceOut(record_);
   kvc_FloatCue cue;
   const float confidence = featureVectorCreator.as<qfr_FeatureVectorCreator>().create(
       record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE),

@@ -3,16 +3,17 @@
 #include "cue/bits/bit_img_cue.h"
 #include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 
 KBS_CLASS(qfh_BitImgConverter, kpi_Module);
 
 void qfh_BitImgConverter::inProcess() {
   kpi_runOptionalModule(lmRef, record_);
   if (!gate.admit(record_)) return;
-  kpi_requireFace(record_);
-  normaliseFace(record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE),
-                record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));
+  if (!kpi_hasVisibleFace(record_)) return kpi_leaveFaceOut(record_);
+  if (!normaliseFace(record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE),
+                     record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH)))
+    return record_.items().remove(kpi_MAIN_VISUAL_CUE);
 
   const auto cue = krt_new<qfh_BitImgCue>();
   cue->binarize(work_->face.image, filterRadius);
@@ -30,11 +31,12 @@ void qfh_BitImgConverter::bendFrameTo(const kgp_SpatialGraph& landmarks) {
   qfr_bendFrame(frame, aligned, work_->warp, kge_RBF_THIN_PLATE_SPLINE);
 }
 
-void qfh_BitImgConverter::normaliseFace(const kim_ByteImage& picture,
+bool qfh_BitImgConverter::normaliseFace(const kim_ByteImage& picture,
                                         const kgp_SpatialGraph& landmarks) {
   qfr_NormalisedFace& face = work_->face;
   face.frame.copy(refGraph.as<kgp_Graph>());
-  if (warpGraph && !warpImage) bendFrameTo(landmarks);
+  const bool followsFace = warpGraph && !warpImage;
+  if (followsFace) bendFrameTo(landmarks);
   qfr_scaleToEyeDistance(face.frame, eyeDistance);
 
   const auto positionOf = [&](int32_t id) {  // fatal for an id that the graph lacks
@@ -42,6 +44,8 @@ void qfh_BitImgConverter::normaliseFace(const kim_ByteImage& picture,
   };
   const kts_Float3DVec upperLeft = positionOf(ulcId);
   const kts_Float3DVec extent = positionOf(llcId) - upperLeft;
+  const auto isSide = [](float length) { return length >= 1 && length < kim_MAX_FACE_SIDE + 1; };
+  if (followsFace && !(isSide(extent.x) && isSide(extent.y))) return false;
   const int32_t width = kim_faceSide(extent.x);
   const int32_t height = kim_faceSide(extent.y);
   face.frame.translateAll({-upperLeft.x, -upperLeft.y, 0});
@@ -49,6 +53,7 @@ void qfh_BitImgConverter::normaliseFace(const kim_ByteImage& picture,
     face.warp(picture, landmarks, width, height);
   else
     face.align(picture, landmarks, width, height);
+  return true;
 }
 
 void qfh_BitImgConverter::fields(kbs_FieldIo& io) {

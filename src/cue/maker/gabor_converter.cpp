@@ -6,7 +6,7 @@
 #include "featurevector/maps/image_projector.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 
 KBS_CLASS(qfr_Converter, qfr_TemplateMaker);
 
@@ -24,7 +24,7 @@ int32_t qfr_Converter::templateId() const {
 
 void qfr_Converter::inProcess() {
   kpi_runOptionalModule(lmRef, record_);
-  kpi_requireFace(record_);
+  if (!kpi_hasVisibleFace(record_)) return kpi_leaveFaceOut(record_);
   normaliseFace();
   const kts_FloatVec projected = projectorFeatures();
   work_->jetImage.setImage(work_->face.image, gaborParam);

@@ -10,7 +10,7 @@
 #include "featurevector/creator/feature_vector_creator.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 #include "tensor/vec_utils.h"
 
 KBS_CLASS(qfh_Converter, kpi_Module);
@@ -44,7 +44,7 @@ float weightOf(double errorRate) {
 void qfh_Converter::inProcess() {
   kpi_runOptionalModule(lmRef, record_);
   if (!gate.admit(record_)) return;
-  kpi_requireFace(record_);
+  if (!kpi_hasVisibleFace(record_)) return kpi_leaveFaceOut(record_);
   qfr_requirePatchWidth(frame.patchWidth);
   krt_require(cueVectors >= -1 && subDim >= -1 && !regionAnalyzer);
 

@@ -6,14 +6,14 @@
 #include "featurevector/creator/patch_spectrum.h"
 #include "featurevector/maps/image_projector.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 #include "tensor/vec_utils.h"
 
 KBS_CLASS(qfh_AdvancedConverter, kpi_Module);
 
 void qfh_AdvancedConverter::inProcess() {
   kpi_runOptionalModule(lmRef, record_);
-  kpi_requireFace(record_);
+  if (!kpi_hasVisibleFace(record_)) return kpi_leaveFaceOut(record_);
   kts_FloatVec& joined = work_->joined;
   joined.setSize(0);
   for (const kts_Float2DVec& center : frame.normalise(record_, work_->face))

@@ -17,7 +17,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/object_class.h"
 #include "pipeline/record_image.h"
-#include "pipeline/require_face.h"
+#include "pipeline/visible_face.h"
 
 KBS_CLASS(qqc_Converter, kpi_Module);
 
@@ -77,9 +77,12 @@ void qqc_Converter::inProcess() {
   const bool fromPreCue = startsFromPreCue();
   if (!fromPreCue) kpi_runOptionalModule(lmRef, record_);
   const kpi_CommonDCR face = fromPreCue ? faceFromPreCue() : record_;
-  if (preCueMode == qqc_PRE_CUE_RESTORE)
-    restore(face);
-  else if (preCueMode == qqc_PRE_CUE_OUT)
+  if (preCueMode == qqc_PRE_CUE_RESTORE) return restore(face);
+  if (!kpi_hasVisibleFace(face)) {
+    record_.items().remove(kpi_PRE_CUE);
+    return kpi_leaveFaceOut(record_);
+  }
+  if (preCueMode == qqc_PRE_CUE_OUT)
     makePreCue(face);
   else
     makeTemplate(face);
@@ -122,7 +125,6 @@ void qqc_Converter::restore(const kpi_CommonDCR& face) {
 }
 
 void qqc_Converter::makePreCue(const kpi_CommonDCR& face) {
-  kpi_requireFace(face);
   record_.items().remove(kpi_MAIN_VISUAL_CUE);
   const auto& creator = preCueCreator.as<kvc_PreCueCreator>();
   const krt_TmplPtr<kim_Image> picture = kpi_recordImage(face.items(), true);
@@ -132,7 +134,6 @@ void qqc_Converter::makePreCue(const kpi_CommonDCR& face) {
 }
 
 void qqc_Converter::makeTemplate(const kpi_CommonDCR& face) {
-  kpi_requireFace(face);
   const auto& picture = face.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   kts_FloatVec features;
   const float confidence = featureVectorCreatorRef.as<qfr_FeatureVectorCreator>().create(

@@ -1,5 +1,6 @@
 #include "featurevector/maps/sim_normers.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 
@@ -67,7 +68,9 @@ void qfs_L2SimNormer::normalize(kbs_FloatArr& scores) const {
 }
 
 void qfs_StdDevSimNormer::normalize(kbs_FloatArr& scores) const {
-  if (scores.size() == 0) return;
+  // Equal scores have no spread. What is computed for them is a rounding error.
+  const auto isFirst = [&](float score) { return score == scores[0]; };
+  if (std::all_of(scores.begin(), scores.end(), isFirst)) return;
   const float count = float(scores.size());
   const float mean = std::accumulate(scores.begin(), scores.end(), 0.0f) / count;
   const float deviation = std::sqrt(sumOfSquares(scores) / count - mean * mean);

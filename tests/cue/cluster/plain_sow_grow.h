@@ -135,7 +135,7 @@ class PlainSowGrow {
     if (s > settings.maxSimThr) {
       double factor = 1.0 - double(s);
       if (factor < 0.01) factor = 0.01;
-      d = float(double(d) * factor);
+      d = std::max(float(double(d) * factor), 0.0002f);
     }
     return d;
   }
@@ -240,11 +240,16 @@ class PlainSowGrow {
     }
     kbs_IntArr sorted;
     const kbs_IntArr order = sorted.sortIndexed(size, kbs_DESCENDING);
-    for (int a = 0; a < clusters; ++a)
-      for (int b = a + 1; b < clusters; ++b)
-        if (float(links[size_t(order[a])][size_t(order[b])]) >
-            float(size[order[b]]) * settings.fuseThr)
-          std::replace(labels.begin(), labels.end(), order[b], order[a]);
+    std::vector<int> home = valuesOf(order);  // of the clusters in this order
+    for (size_t a = 0; a < count; ++a)
+      for (size_t b = a + 1; b < count; ++b) {
+        const int first = order[int(a)], second = order[int(b)];
+        if (home[b] != second ||
+            !(float(links[size_t(first)][size_t(second)]) > float(size[second]) * settings.fuseThr))
+          continue;
+        home[b] = home[a];
+        std::replace(labels.begin(), labels.end(), second, home[a]);
+      }
   }
 
   void dissolve(std::vector<int>& labels) {

@@ -85,6 +85,46 @@ TEST(SowGrow, NumbersNewClustersAfterTheOldOnes) {
   }
 }
 
+TEST(SowGrow, FindsTheCopiesOfPictures) {
+  constexpr int pictures = 17;
+  const kbs_ObjectArr cues = numberCues(2 * pictures);
+  const struct {
+    float score, thr;
+    int created;
+  } cases[] = {{0.9997f, -1, pictures},    {0.9997f, 0.99f, pictures}, {0.9997f, 0.9996f, pictures},
+               {0.985f, 0.979f, pictures}, {0.985f, 0.985f, 0},        {0.985f, 0.99f, 0}};
+  for (const auto& c : cases) {
+    ScoreTable table(2 * pictures);
+    for (int i = 0; i < pictures; ++i) table.set(i, i + pictures, c.score);
+    kbs_IntArr labels(2 * pictures);
+    labels.fill(-1);
+    EXPECT_EQ(qfr_SowGrowClusterer().createClusters(cues, table, labels, c.thr, 0), c.created)
+        << c.score << " above " << c.thr;
+  }
+}
+
+// Group 0 absorbs group 1. The others resemble only group 1, and follow it.
+TEST(SowGrow, FusesChainsOfGroups) {
+  const std::vector<int> groups = {0, 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 3, 3};
+  const int size = int(groups.size());
+  ScoreTable table(size);
+  for (int i = 0; i < size; ++i)
+    for (int j = i + 1; j < size; ++j) {
+      const int a = groups[size_t(i)], b = groups[size_t(j)];
+      const bool seed = i == 0 || groups[size_t(i - 1)] != a || groups[size_t(j - 1)] != b;
+      if (a == b) table.set(i, j, seed ? 0.95f : 0.9f);
+      if (a != b && !seed && (a == 1 || b == 1)) table.set(i, j, 0.71f);
+    }
+  qfr_SowGrowClusterer clusterer;
+  kbs_IntArr labels(size);
+  for (const bool fuses : {false, true}) {
+    clusterer.settings.fuseThr = fuses ? 0.5f : 1;
+    labels.fill(-1);
+    clusterer.createClusters(numberCues(size), table, labels, -1, 0);
+    EXPECT_EQ(valuesOf(labels), fuses ? std::vector<int>(groups.size(), 0) : groups);
+  }
+}
+
 // An application that scores the pairs itself sees all of them, in order.
 TEST(SowGrow, AsksForEveryPair) {
   ScoreTable table(4);

@@ -15,6 +15,7 @@
 #include "cue/maker/twin_converter.h"
 #include "cue/object_cue.h"
 #include "cue/score_table.h"
+#include "detector/rotation.h"
 #include "featurevector/maps/elementary_maps.h"
 #include "featurevector/maps/image_projector.h"
 #include "gabor/on_demand_jet_image.h"
@@ -215,6 +216,19 @@ TEST(BitImgConverter, GivesTheGraphTheShapeOfTheFace) {
   }
 }
 
+TEST(BitImgConverter, LeavesOutFacesWhoseShapeGivesNoRectangle) {
+  qfh_BitImgConverter maker = bitImgMaker(32);
+  for (const float pan : {0.0f, 90.0f, -90.0f}) {
+    kgp_SpatialGraph face = masterFace(qde_rotationFromAngles({0, pan, 0}, qde_TILT_FIRST) *= 16);
+    face.translateAll({40, 40, 0});
+    kpi_CommonDCR record = recordOf(noisePicture(80, 80), face);
+    record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);
+    kpi_runModule(maker, record);
+    EXPECT_EQ(record.findObject(kpi_MAIN_VISUAL_CUE) != nullptr, pan == 0) << pan;
+    EXPECT_TRUE(record.approved());
+  }
+}
+
 TEST(FaceGate, RemovesTheTemplateOfDoubtfulAndSmallFaces) {
   const struct {
     qfh_FaceGate gate;
@@ -244,7 +258,7 @@ TEST(FaceGate, RefusesEyesInOnePointBeforeTheyAreFatal) {
   EXPECT_FALSE(highRes.in(record).out().findObject(kpi_MAIN_VISUAL_CUE));
 }
 
-TEST(TemplateMakers, AreFatalWhereEverybodyWouldLookTheSame) {
+TEST(TemplateMakers, MakeNoTemplateWhereEverybodyWouldLookTheSame) {
   qqc_Converter preTemplateMaker = quantisedMaker();
   preTemplateMaker.execute("set pretemplate mode", "out");
   kpi_VisualCueCnv jetMaker;
@@ -252,20 +266,42 @@ TEST(TemplateMakers, AreFatalWhereEverybodyWouldLookTheSame) {
   trafo.bank = gaborMaker().gaborParam;
   jetMaker.trafoRef.setClone(trafo);
   const std::vector<PlacedNode> face = {{0, 16, 20}, {1, 48, 20}, {45, 32, 54}};
-  const std::vector<PlacedNode> noFaces[] = {{{0, 20, 20}, {45, 20, 20}},
-                                             {{0, 20, 20}, {1, 20, 20}, {45, 32, 54}},
-                                             {{0, NAN, 20}, {1, 48, 20}, {45, 32, 54}}};
+  const struct {
+    const char* what;
+    std::vector<PlacedNode> landmarks;
+    int32_t height;
+    bool made;
+  } cases[] = {
+      {"whole", face, 80, true},
+      {"one eye", {{0, -16, 20}, {1, 16, 20}, {45, 0, 54}}, 80, true},
+      {"a mouth", {{0, 16, -20}, {1, 48, -20}, {45, 32, 14}}, 80, false},
+      {"the eyes of a larger copy", {{0, 90, 60}, {1, 150, 60}}, 80, false},
+      {"without eyes", {{2, 16, 20}, {3, 90, 20}, {45, 32, 84}}, 80, true},
+      {"without eyes, below", {{2, 16, 80}, {45, 32, 84}}, 80, false},
+      {"no pixels", face, 0, false},
+  };
+  const std::vector<PlacedNode> mistakes[] = {{{0, 20, 20}, {45, 20, 20}},
+                                              {{0, 20, 20}, {1, 20, 20}, {45, 32, 54}},
+                                              {{0, NAN, 20}, {1, 48, 20}, {45, 32, 54}}};
   for (const kbs_ObjectRef& held :
        {kbs_ObjectRef(advancedMaker()), kbs_ObjectRef(quantisedMaker()),
         kbs_ObjectRef(preTemplateMaker), kbs_ObjectRef(gaborMaker()), kbs_ObjectRef(patchMaker()),
         kbs_ObjectRef(highResMaker(32)), kbs_ObjectRef(bitImgMaker(32)), kbs_ObjectRef(jetMaker)}) {
     SCOPED_TRACE(held.object->classId().name);
     const auto run = [&](int32_t height, const std::vector<PlacedNode>& landmarks) {
-      held.as<kpi_Module>().in(recordOf(noisePicture(80, height), makeGraph(landmarks)));
+      kpi_CommonDCR record = recordOf(noisePicture(80, height), makeGraph(landmarks));
+      record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);  // of an earlier face
+      kpi_runModule(held.as<kpi_Module>(), record);
+      return record;
     };
-    run(80, face);
-    EXPECT_FATAL(run(0, face));
-    for (const auto& landmarks : noFaces) EXPECT_FATAL(run(80, landmarks));
+    for (const auto& c : cases) {
+      const kpi_CommonDCR result = run(c.height, c.landmarks);
+      const bool hasResult =
+          result.findObject(kpi_MAIN_VISUAL_CUE) || result.findObject(kpi_PRE_CUE);
+      EXPECT_EQ(hasResult, c.made) << c.what;
+      EXPECT_EQ(result.approved(), c.made) << c.what;
+    }
+    for (const auto& landmarks : mistakes) EXPECT_FATAL(run(80, landmarks));
   }
 }
 

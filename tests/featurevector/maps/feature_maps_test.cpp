@@ -189,6 +189,7 @@ TEST(SimNormers, ShiftAndScaleScores) {
       {"qfs_L2SimNormer 1.00 factor = 1", {1, 7}, {0.2f, 1.4f}},
       {"qfs_StdDevSimNormer 1.00 factor = 1", {2, 6}, {1, 3}},
       {"qfs_StdDevSimNormer 1.00 factor = 1", {2, 2}, {2, 2}},
+      {"qfs_StdDevSimNormer 1.00 factor = 1", Values(36, 0.99f), Values(36, 0.99f)},
       {"qfs_SimNormerArr 1.00 arr = " + arrOf({average, "qfs_L1SimNormer 1.00 factor = 5"}),
        {0.6f, 1},
        {4, 6}},
