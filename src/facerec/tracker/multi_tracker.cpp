@@ -117,7 +117,7 @@ void qtr_MultiTracker::detectFaces(const kim_Image& image, double time) {
 void qtr_MultiTracker::dropDuplicates() {
   std::vector<LiveTrack>& live = tracks_->live;
   for (auto older = live.begin(); older != live.end(); ++older) {
-    if (!(older->track->conf() > 0)) continue;
+    if (!(older->track->conf() > 0)) continue;  // A lost track must not end one that is listed.
     const auto isSameFace = [&](const LiveTrack& younger) {
       return qtr_graphShapeSimilarity(older->track->graph(), younger.track->graph()) >
              identityGraphSimThr;
