@@ -217,6 +217,11 @@ TEST(AdvancedDetector, LetsItsLocalDetectorRefineTheLandmarks) {
   detector.graphOf({{11, 20, 2}, 1, 0, 0, 0, 0, 1}, shifted);
   EXPECT_EQ(written(refined), written(shifted));
   EXPECT_EQ(confidence, 0.25f);
+
+  qde_DetInfoArr nothing;
+  detector.detect(kim_ByteImage(2, 2), nothing);
+  detector.graphOf(nothing[0], kim_ByteImage(2, 2), refined, &confidence);
+  EXPECT_EQ(confidence, -1);
 }
 
 TEST(AdvancedDetector, NeedsAMainFeature) {
