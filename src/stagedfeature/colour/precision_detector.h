@@ -22,7 +22,8 @@ class qcf_PrecisionDetector final
   float scaleStep = 0;      // above 1
   int32_t borderWidth = 0;  // how far a window may reach beyond the region
   int32_t borderHeight = 0;
-  // A larger region is scanned in sections, which saves memory. So is one that would fill too much.
+  // A larger region is scanned in sections, which saves memory. Where they would still take too
+  // much, they are made smaller.
   int32_t splitSize = 65000;
   int32_t downscaleExp = 0;   // the octaves that are averaged down before the picture is halved
   float borderSoftening = 0;  // see qcf_Image3C::fillBorder

@@ -12,7 +12,7 @@ namespace {
 // In sections, an absurd border would not run out of memory but be scanned for days.
 constexpr int32_t widestBorder = 32767;
 
-// A section with more pixels takes too much memory. It is cut into squares of that side.
+// A section with more pixels would take too much memory. The region is then cut at the smaller size.
 constexpr double mostPixels = INT32_MAX / 16;
 constexpr int32_t smallerSplitSize = 8192;
 
@@ -66,7 +66,7 @@ void qcf_PrecisionDetector::scanScales(const kim_SegmLCByteImage& picture,
   Source source = {&picture, region, {}};
   const ScanLimits& limits = work_->limits;
   const float largest = scaleLimit(region);
-  // A range of one size holds one scale.
+  // The first scale is scanned even when the range ends where it begins.
   for (float scale = limits.minScale;
        scale < largest && (scale < limits.maxScale || scale == limits.minScale);
        scale *= scaleStep) {
