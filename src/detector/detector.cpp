@@ -1,6 +1,7 @@
 #include "detector/detector.h"
 
 #include "detector/rotation.h"
+#include "image/segm_lc_byte_image.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_ABSTRACT_CLASS(qde_Detector, kbs_Object);
@@ -13,7 +14,7 @@ const kgp_SpatialGraph& qde_Detector::refGraph(int32_t) const { return refGraph(
 
 int32_t qde_Detector::detectInImage(const kim_Image& image, const kts_IntRect& region,
                                     qde_DetInfoArr& out) {
-  return detectInGrey(kbs_as<kim_ByteImage>(image), region, out);
+  return detectInGrey(kim_greyPlane(image), region, out);
 }
 
 int32_t qde_Detector::detectInGrey(const kim_ByteImage&, const kts_IntRect&, qde_DetInfoArr&) {

@@ -113,17 +113,18 @@ void qcf_Image3C::fillBorder(int32_t left, int32_t right, int32_t top, int32_t b
                      {uint32_t(krt_roundToInt32(factor)), uint32_t(krt_roundToInt32(offset))});
 }
 
-void qcf_Image3C::integralImages(kim_IntImage& linear, kim_IntImage& squared) const {
+void qcf_Image3C::integralImages(int32_t top, int32_t rows, kim_IntImage& linear,
+                                 kim_IntImage& squared) const {
   using Cell = krt_Vector<uint32_t, 4>;
   requirePixels();
-  krt_require(width < INT32_MAX / 4 && height < INT32_MAX);
+  krt_require(width < INT32_MAX / 4 && top >= 0 && rows >= 0 && rows <= height - top);
   for (kim_IntImage* sums : {&linear, &squared}) {
-    sums->setSize((width + 1) * 4, height + 1);
+    sums->setSize((width + 1) * 4, rows + 1);
     std::fill_n(sums->row(0), sums->width(), 0);
   }
-  const uint8_t* pixel = data.data();
+  const uint8_t* pixel = data.data() + int64_t(top) * width * channels;
   const int32_t entries = linear.width();
-  for (int32_t y = 0; y < height; ++y) {
+  for (int32_t y = 0; y < rows; ++y) {
     int32_t* linearRow = linear.row(y + 1);
     int32_t* squaredRow = squared.row(y + 1);
     Cell sum = {};

@@ -22,7 +22,9 @@ class qcf_PrecisionDetector final
   float scaleStep = 0;      // above 1
   int32_t borderWidth = 0;  // how far a window may reach beyond the region
   int32_t borderHeight = 0;
-  int32_t splitSize = 65000;  // A larger region is scanned in sections, which saves memory.
+  // A larger region is scanned in sections, which saves memory. Where they would still take too
+  // much, they are made smaller.
+  int32_t splitSize = 65000;
   int32_t downscaleExp = 0;   // the octaves that are averaged down before the picture is halved
   float borderSoftening = 0;  // see qcf_Image3C::fillBorder
   float refDistance = 0;      // the reference distance of a face that fills the window
@@ -53,8 +55,10 @@ class qcf_PrecisionDetector final
     qcf_Image3C section;
     kts_Float3DVec sectionMapping;
     krt_TmplArr<kts_IntRect> excludedWindows;  // by their corners in the section
-    kim_IntImage sums;
+    kim_IntImage sums;                         // of the section's rows from sumsTop to sumsEnd
     kim_IntImage squares;
+    int32_t sumsTop = 0;
+    int32_t sumsEnd = 0;
     qde_DetInfoArr hits;
     qde_DetInfo best;
   };
@@ -69,6 +73,7 @@ class qcf_PrecisionDetector final
   void scanSections(const Source& source, const kts_IntRect& region, float scale);
   void prepareExclusions(const kts_IntRect& section);
   void scanWindows();
+  void sumRows(int32_t top, int64_t rows);
   void scanAround(qcf_Patch& window, int32_t x, int32_t y, int32_t reach);
   const qcf_Patch& place(qcf_Patch& window, int32_t x, int32_t y) const;
   void addHit(const qcf_Patch& window, const qcf_Opinion& verdict, const qcf_Specs& specs,

@@ -12,6 +12,10 @@ namespace {
 // In sections, an absurd border would not run out of memory but be scanned for days.
 constexpr int32_t widestBorder = 32767;
 
+// A section with more pixels would take too much memory. The region is then cut at the smaller size.
+constexpr double mostPixels = INT32_MAX / 16;
+constexpr int32_t smallerSplitSize = 8192;
+
 template <class Pixel>
 void halveRegion(const kim_PixelImage<Pixel>& image, const kts_IntRect& region,
                  kim_PixelImage<Pixel>& half) {
@@ -37,6 +41,7 @@ class Sections {
   }
 
   int32_t count() const { return count_; }
+  double longest() const { return double(length_ / count_ + (count_ > 1 ? 2 * overlap_ : 0)); }
   int32_t min(int32_t i) const { return narrowed(cut(i) - (i > 0 ? overlap_ : 0)); }
   int32_t max(int32_t i) const { return narrowed(cut(i + 1) + (i < count_ - 1 ? overlap_ : 0)); }
 
@@ -61,7 +66,7 @@ void qcf_PrecisionDetector::scanScales(const kim_SegmLCByteImage& picture,
   Source source = {&picture, region, {}};
   const ScanLimits& limits = work_->limits;
   const float largest = scaleLimit(region);
-  // A range of one size holds one scale.
+  // The first scale is scanned even when the range ends where it begins.
   for (float scale = limits.minScale;
        scale < largest && (scale < limits.maxScale || scale == limits.minScale);
        scale *= scaleStep) {
@@ -99,11 +104,18 @@ void qcf_PrecisionDetector::scanSections(const Source& source, const kts_IntRect
                                          float scale) {
   Work& work = *work_;
   const int32_t format = mainChannels.channels()[0].specs().colorFormat;
-  const Sections columns(region.vecMin.x, region.vecMax.x, borderWidth, patchWidth(), splitSize,
-                         scale);
-  const Sections rows(region.vecMin.y, region.vecMax.y, borderHeight, patchHeight(), splitSize,
-                      scale);
-  if (columns.count() < 1) return;
+  const auto columnsOf = [&](int32_t size) {
+    return Sections(region.vecMin.x, region.vecMax.x, borderWidth, patchWidth(), size, scale);
+  };
+  const auto rowsOf = [&](int32_t size) {
+    return Sections(region.vecMin.y, region.vecMax.y, borderHeight, patchHeight(), size, scale);
+  };
+  Sections columns = columnsOf(splitSize), rows = rowsOf(splitSize);
+  if (columns.count() < 1 || rows.count() < 1) return;
+  if (columns.longest() * rows.longest() > mostPixels * scale * scale) {
+    columns = columnsOf(std::min(splitSize, smallerSplitSize));
+    rows = rowsOf(std::min(splitSize, smallerSplitSize));
+  }
   for (int32_t row = 0; row < rows.count(); ++row)
     for (int32_t column = 0; column < columns.count(); ++column) {
       const kts_IntRect section(columns.min(column), rows.min(row), columns.max(column),
@@ -113,7 +125,6 @@ void qcf_PrecisionDetector::scanSections(const Source& source, const kts_IntRect
           borderSoftening, work.samplingBuffer);
       if (work.section.width <= patchWidth() || work.section.height <= patchHeight()) continue;
       prepareExclusions(section);
-      work.section.integralImages(work.sums, work.squares);
       scanWindows();
     }
 }
@@ -135,24 +146,45 @@ void qcf_PrecisionDetector::prepareExclusions(const kts_IntRect& section) {
 }
 
 void qcf_PrecisionDetector::scanWindows() {
+  Work& work = *work_;
   const bool twoStage = preChannels.channels().size() > 0;
   const int32_t stride = (twoStage ? preChannels : mainChannels).channels()[0].translationMargin();
   krt_require(stride >= 1);
   const int32_t reach = stride / 2;
+  const int64_t rowsRead =
+      int64_t(std::max({patchHeight(), preChannels.channels().tallestFootprint(),
+                        mainChannels.channels().tallestFootprint()})) +
+      2 * reach;
 
   qcf_Patch window;
   window.width = patchWidth();
   window.height = patchHeight();
-  window.imgWidth = work_->section.width;
-  window.imgHeight = work_->section.height;
-  window.intWidth = work_->sums.width();
-  for (int32_t y = reach; y <= window.imgHeight - window.height - reach; y += stride)
+  window.imgWidth = work.section.width;
+  window.imgHeight = work.section.height;
+  window.intWidth = (window.imgWidth + 1) * qcf_ColourFamily::entriesPerPixel;
+  work.sumsEnd = 0;
+  for (int32_t y = reach; y <= window.imgHeight - window.height - reach; y += stride) {
+    sumRows(y - reach, rowsRead);
     for (int32_t x = reach; x <= window.imgWidth - window.width - reach; x += stride) {
       if (twoStage)
         scanAround(window, x, y, reach);
       else
         mainChannels.evaluateAll(place(window, x, y), *this);
     }
+  }
+}
+
+// Makes the sums cover these rows, as far as the section has them. Sums of all its rows would take
+// ten times its memory.
+void qcf_PrecisionDetector::sumRows(int32_t top, int64_t rows) {
+  constexpr int32_t rowsAhead = 128;
+  Work& work = *work_;
+  const int32_t height = work.section.height;
+  const int32_t end = int32_t(std::min<int64_t>(top + rows, height));
+  if (end <= work.sumsEnd) return;
+  work.sumsTop = top;
+  work.sumsEnd = std::min(end + rowsAhead, height);
+  work.section.integralImages(top, work.sumsEnd - top, work.sums, work.squares);
 }
 
 // The pre channels judge a grid point; the main channels that they open judge its neighbourhood.
@@ -169,8 +201,10 @@ void qcf_PrecisionDetector::scanAround(qcf_Patch& window, int32_t x, int32_t y, 
 const qcf_Patch& qcf_PrecisionDetector::place(qcf_Patch& window, int32_t x, int32_t y) const {
   window.x = x;
   window.y = y;
-  window.linearCorner = kim_words(work_->sums, y) + x * qcf_ColourFamily::entriesPerPixel;
-  window.squaredCorner = kim_words(work_->squares, y) + x * qcf_ColourFamily::entriesPerPixel;
+  window.linearCorner =
+      kim_words(work_->sums, y - work_->sumsTop) + x * qcf_ColourFamily::entriesPerPixel;
+  window.squaredCorner =
+      kim_words(work_->squares, y - work_->sumsTop) + x * qcf_ColourFamily::entriesPerPixel;
   return window;
 }
 

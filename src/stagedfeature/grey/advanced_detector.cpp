@@ -1,6 +1,7 @@
 #include "stagedfeature/grey/advanced_detector.h"
 
 #include "detector/local_detector.h"
+#include "image/segm_lc_byte_image.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qlf_AdvancedDetector, qlf_GreyChannelArrDetector);
@@ -9,7 +10,9 @@ bool qlf_AdvancedDetector::graphOf(const qde_DetInfo& info, const kim_Image& ima
                                    kgp_SpatialGraph& graph, float* conf) {
   graphOf(info, graph);
   auto* refiner = localDetector.asOptional<qde_LocalDetector>();
-  const float confidence = refiner ? refiner->locate(image, graph, graph) : info.act;
+  // A scan that saw no window reports one without a size, whose landmarks all lie in one point.
+  const bool refine = refiner && info.uls.z > 0;
+  const float confidence = refine ? refiner->locate(kim_greyPlane(image), graph, graph) : info.act;
   if (conf) *conf = confidence;
   return true;
 }

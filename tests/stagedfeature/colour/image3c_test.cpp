@@ -101,14 +101,18 @@ TEST(Image3C, SumsItsChannelsInCellsOfFour) {
   image.copy(rgb);
   kim_IntImage linear(20, 20), squared;
   linear.fill(-1);
-  image.integralImages(linear, squared);
+  image.integralImages(0, 2, linear, squared);
   ASSERT_EQ(std::pair(linear.width(), linear.height()), std::pair(12, 3));
   EXPECT_EQ(std::count(linear.row(0), linear.row(1), 0), 12);
   EXPECT_EQ(std::vector(linear.row(2), linear.row(3)),
             std::vector({0, 0, 0, 0, 20, 40, 60, 0, 40, 80, 120, 0}));
   EXPECT_EQ(std::vector(squared.row(1) + 8, squared.row(2)), std::vector({200, 800, 1800, 0}));
+  image.integralImages(1, 1, linear, squared);
+  EXPECT_EQ(std::vector(linear.row(1), linear.row(2)),
+            std::vector({0, 0, 0, 0, 10, 20, 30, 0, 20, 40, 60, 0}));
+  EXPECT_FATAL(image.integralImages(1, 2, linear, squared));
   image.height = 3;
-  EXPECT_FATAL(image.integralImages(linear, squared));
+  EXPECT_FATAL(image.integralImages(0, 3, linear, squared));
 }
 
 TEST(Image3C, NeedsAColourForEachPixel) {

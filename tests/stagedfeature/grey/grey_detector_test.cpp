@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "detector/local_detector.h"
+#include "image/segm_lc_byte_image.h"
 #include "stagedfeature/grey/advanced_detector.h"
 #include "stagedfeature/grey/channel_detector.h"
 #include "stagedfeature/rect_models.h"
@@ -57,7 +58,7 @@ kim_ByteImage pictureWithSquare(int32_t left, int32_t top, int32_t scale) {
 
 using Found = std::tuple<float, float, float, float, float>;  // corner, scale, pan and roll
 
-std::vector<Found> faces(qde_Detector& detector, const kim_ByteImage& image,
+std::vector<Found> faces(qde_Detector& detector, const kim_Image& image,
                          const kts_IntRect& region = {}) {
   qde_DetInfoArr out;
   const int32_t count = detector.detect(image, region, out);
@@ -86,6 +87,8 @@ TYPED_TEST(GreyDetectors, FindAPatternWhereItWasPut) {
   auto bordered = model<TypeParam>(
       {{"border width = 0", "border width = 3"}, {"border height = 0", "border height = 1"}});
   EXPECT_EQ(faces(bordered, pictureWithSquare(0, 0, 1)), (std::vector<Found>{{0, 0, 1, 20, 0}}));
+  EXPECT_EQ(faces(detector, kim_SegmLCByteImage(pictureWithSquare(0, 0, 1))),
+            (std::vector<Found>{{0, 0, 1, 20, 0}}));
   detector.setRange(8, 12);
   EXPECT_EQ(faces(detector, pictureWithSquare(0, 0, 2)), (std::vector<Found>{{0, 0, 2, 20, 0}}));
 
@@ -212,10 +215,16 @@ TEST(AdvancedDetector, LetsItsLocalDetectorRefineTheLandmarks) {
   detector.localDetector.object = krt_new<Shifter>();
   kgp_SpatialGraph refined, shifted;
   float confidence = 0;
-  detector.graphOf({{10, 20, 2}, 1, 0, 0, 0, 0, 1}, kim_ByteImage(40, 40), refined, &confidence);
+  detector.graphOf({{10, 20, 2}, 1, 0, 0, 0, 0, 1}, kim_SegmLCByteImage(kim_ByteImage(40, 40)),
+                   refined, &confidence);
   detector.graphOf({{11, 20, 2}, 1, 0, 0, 0, 0, 1}, shifted);
   EXPECT_EQ(written(refined), written(shifted));
   EXPECT_EQ(confidence, 0.25f);
+
+  qde_DetInfoArr nothing;
+  detector.detect(kim_ByteImage(2, 2), nothing);
+  detector.graphOf(nothing[0], kim_ByteImage(2, 2), refined, &confidence);
+  EXPECT_EQ(confidence, -1);
 }
 
 TEST(AdvancedDetector, NeedsAMainFeature) {
