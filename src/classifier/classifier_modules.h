@@ -1,5 +1,5 @@
-// Modules that judge an attribute of the record's face. They leave the approved bit as it is, unless
-// the face lacks the landmarks for it: then they clear it and write nothing.
+// Modules that judge an attribute of the record's face. A face that lacks the landmarks for this
+// loses its approval and gets no result; otherwise the approved bit stays as it is.
 #pragma once
 
 #include "graph/spatial_graph.h"

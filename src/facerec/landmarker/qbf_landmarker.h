@@ -1,5 +1,5 @@
 // Refines the landmarks that a finder has left in the record with bit features. It replaces the
-// confidence and approves every face that it is given.
+// confidence and approves every face that it gets.
 #pragma once
 
 #include "pipeline/module.h"

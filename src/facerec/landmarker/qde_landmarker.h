@@ -1,5 +1,5 @@
 // Refines the landmarks that a finder has left in the record, and derives the pose and the
-// application's graph from them. It replaces the confidence and approves every face that it is given.
+// application's graph from them. It replaces the confidence and approves every face that it gets.
 #pragma once
 
 #include "pipeline/module.h"

@@ -110,8 +110,8 @@ void qlf_PatchImageTrafo::exchangeIds(kgp_SpatialGraph& graph) const {
 }
 
 // No node moves: with left and right exchanged, the best alignment is one that mirrors. With two
-// nodes it would be a half turn. An affine warp with the depth fit doesn't mirror either, since that
-// fit takes the face for one seen from behind; this stays, because models were trained on it.
+// nodes it would be a half turn. The depth fit takes the face for one seen from behind, so affine
+// patches aren't mirrored either; this stays, because models were trained on them.
 kgp_SpatialGraph qlf_PatchImageTrafo::facingPositivePan(const kgp_SpatialGraph& graph) const {
   kgp_SpatialGraph face = graph;
   if (!(qde_anglesFromRotation(graph.principalMat, qde_PAN_FIRST).y < 0)) return face;

@@ -1,6 +1,6 @@
 // Finds one structure of a face, such as the mouth, with one staged feature, and puts a reference
 // graph on it. All windows at all scales of a standard patch vote for their centre and their scale.
-// Without a vote, or with a start graph that doesn't tell where the face lies, that graph comes back
+// Where nothing scores, or the start graph doesn't tell where the face lies, that graph comes back
 // with confidence 0. One object serves one call at a time.
 #pragma once
 

@@ -213,7 +213,8 @@ TEST(SingleLocalDetector, CarriesItsFindBackFromAMirroredPatch) {
   trafo.enforcePositivePan = true;
   kim_ByteImage scene = flatPicture(120, 120);
   plant(scene, 30, 50, 6);
-  for (const auto& [depthFit, map] : {std::pair(false, mirrored), std::pair(true, plain)}) {
+  for (const bool depthFit : {false, true}) {
+    const kts_Float2DAlt& map = depthFit ? plain : mirrored;
     trafo.depthFit = depthFit;
     const auto inPicture = [&](const kgp_SpatialGraph& upright) {
       kgp_SpatialGraph graph = mapped(upright, map);
