@@ -37,11 +37,11 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
   sortBySize(faces);
   EXPECT_TRUE(liesAt(faces[0].leftEye, 4.5f, 37, 2));
   EXPECT_TRUE(liesAt(faces[1].centre, 131.2f, 51.2f, 5));
+  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
 
   const float large[] = {20, 40};
   finder.execute("set range", large);
   EXPECT_EQ(findFaces(finder, record).size(), 1u);
-  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
 }
 
 TEST(RectFaceFinder, FindsTurnedPatternsAtTheirSteps) {
