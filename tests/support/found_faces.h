@@ -50,7 +50,9 @@ inline std::vector<FoundFace> findFaces(qmx_Module& finder, const qmx_DCR& recor
 }
 
 // A record that isn't approved gets a face that still waits, but only one of its own picture.
-inline void expectToKeepFacesForTheirPicture(kpi_Module& finder, kpi_CommonDCR record) {
+inline void expectToKeepFacesForTheirPicture(kpi_Module& finder, const kpi_CommonDCR& original) {
+  kpi_CommonDCR record;
+  record.deepCopy(original);
   finder.processApprovedOnly = true;
   for (const bool overwritten : {false, true}) {
     record.setApproved(true);

@@ -37,6 +37,7 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
   sortBySize(faces);
   EXPECT_TRUE(liesAt(faces[0].leftEye, 4.5f, 37, 2));
   EXPECT_TRUE(liesAt(faces[1].centre, 131.2f, 51.2f, 5));
+  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
 
   const auto countBetween = [&](float smallest, float largest) {
     const float range[] = {smallest, largest};
@@ -46,7 +47,6 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
   EXPECT_EQ(countBetween(26, 26.5f), 1u);
   EXPECT_EQ(countBetween(4, 5), 0u);  // The feature finds no faces that are so small.
   EXPECT_EQ(countBetween(20, 40), 1u);
-  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
 }
 
 TEST(RectFaceFinder, FindsTurnedPatternsAtTheirSteps) {
