@@ -134,10 +134,10 @@ class IDREL_API qmx_DCR {
   // above 1e10; the others must be finite. Only modules see these points: `numberOfNodes` and the
   // landmark getters don't change, and `getPoseAngles` doesn't measure them.
   //
-  // Template makers are fatal for eyes that lie in one point. Where both lie beside the picture, as
-  // those of a larger copy may, they make no template and don't approve the result. With an eye left
-  // out, run a landmarker first: make_template.txt goes by the eyes alone, and one gives a useless
-  // template.
+  // Template makers are fatal for eyes that lie in one point. For eyes that both lie beside the
+  // picture, as those of a larger copy may, they make no template and don't approve the result.
+  // With an eye left out, run a landmarker first: make_template.txt goes by the eyes alone, and one
+  // gives a useless template.
   void setFaceCoordinates(float x0, float y0, float x1, float y1, float x2, float y2);
 
   // The template: a small block of bytes that stands for the face in comparisons.

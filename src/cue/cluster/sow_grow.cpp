@@ -12,7 +12,7 @@
 
 namespace {
 
-// A template with a lower weight is no seed. What is left of a weight may be rounding errors.
+// Seeds weigh more than this: what subtractions leave of a weight may be a rounding error.
 constexpr float leastSeedWeight = 0.0001f;
 
 // What is to be clustered, and how. All runs of a call share it.
