@@ -1,14 +1,20 @@
 #include <gtest/gtest.h>
 
 #include "bitfeature/landmark/local_detector.h"
+#include "cue/maker/advanced_converter.h"
 #include "detector/local_detector_combinators.h"
 #include "detector/pose_estimator.h"
 #include "detector/rotation.h"
 #include "facerec/landmarker/facade_graph_creator.h"
 #include "facerec/landmarker/qbf_landmarker.h"
 #include "facerec/landmarker/qde_landmarker.h"
+#include "facerec/quality/live_check_module.h"
+#include "facerec/quality/quality_filter.h"
 #include "patchfeature/landmark/local_detector.h"
+#include "pipeline/pos_cor_cnv.h"
+#include "pipeline/pose_est.h"
 #include "pipeline/spc_grp_cnv.h"
+#include "rectfeature/landmark/landmarker.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
@@ -135,7 +141,7 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
   EXPECT_EQ(landmarker.in(recordWithLandmarks(eyes())).out().confidence(), -0.25f);
 }
 
-TEST(Landmarkers, LetAPictureWithoutAFacePass) {
+TEST(FaceModules, LetAPictureWithoutAFacePass) {
   qfr_QdeLandmarker landmarker;
   landmarker.detector.object = krt_new<Shifter>(1);
   qfr_QbfLandmarker bitLandmarker;
@@ -144,8 +150,15 @@ TEST(Landmarkers, LetAPictureWithoutAFacePass) {
   kpi_SpcGrpCnv converter;
   converter.inputReferenceGraph.setClone(eyes());
   converter.outputGraph.setClone(eyesAndNose());
-  for (kpi_Module* module :
-       std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &creator, &converter}) {
+  kpi_RFLandmarker rectLandmarker;
+  kpi_PoseEst poseEstimator;
+  kpi_PosCorCnv poseCorrection;
+  qfr_QualityFilter qualityFilter;
+  qfr_LiveCheckModule liveCheck;
+  qfr_AdvancedConverter templateMaker;
+  for (kpi_Module* module : std::vector<kpi_Module*>{
+           &landmarker, &bitLandmarker, &creator, &converter, &rectLandmarker, &poseEstimator,
+           &poseCorrection, &qualityFilter, &liveCheck, &templateMaker}) {
     module->processApprovedOnly = false;
     kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
