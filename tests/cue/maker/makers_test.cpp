@@ -303,6 +303,13 @@ TEST(TemplateMakers, MakeNoTemplateWhereEverybodyWouldLookTheSame) {
       EXPECT_EQ(result.approved(), c.made) << c.what;
     }
     for (const auto& landmarks : mistakes) EXPECT_FATAL(run(80, landmarks));
+
+    kpi_CommonDCR noFace = recordOf(noisePicture(80, 80), {});
+    noFace.items().remove(kpi_MAIN_SPATIAL_GRAPH);
+    EXPECT_FATAL(held.as<kpi_Module>().in(noFace));  // nobody has looked for a face
+    noFace.setApproved(false);
+    held.as<kpi_Module>().processApprovedOnly = false;
+    EXPECT_FALSE(held.as<kpi_Module>().in(noFace).out().approved());
   }
 }
 
