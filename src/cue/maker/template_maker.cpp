@@ -3,6 +3,7 @@
 #include "cue/id_cue.h"
 #include "featurevector/creator/face_normalisation.h"
 #include "kernel/basic/value_objs.h"
+#include "pipeline/no_face.h"
 
 void kpi_storeTemplate(kpi_CommonDCR& record, int32_t imageId, const krt_TmplPtr<kvc_Cue>& cue) {
   auto& item = record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);
@@ -17,6 +18,8 @@ const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record) {
 }
 
 kbs_ObjectRef kpi_templateBy(kpi_Module& maker, kpi_CommonDCR& record) {
+  // A maker that lets the record pass would leave the template of the one before it.
+  record.items().remove(kpi_MAIN_VISUAL_CUE);
   kpi_runModule(maker, record);
   if (!record.findObject(kpi_MAIN_VISUAL_CUE)) return {};
   return kbs_ObjectRef(kpi_storedTemplate(record));
@@ -26,7 +29,8 @@ bool qfh_FaceGate::admit(kpi_CommonDCR& record) const {
   const auto eyeDistance = [&] {
     return qfr_eyeDistance(record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));
   };
-  const bool refused = (minConfidence != -1 && record.confidence() < minConfidence) ||
+  const bool refused = kpi_hasNoFace(record) ||
+                       (minConfidence != -1 && record.confidence() < minConfidence) ||
                        (minEyeDistance != -1 && eyeDistance() < minEyeDistance);
   if (refused) record.items().remove(kpi_MAIN_VISUAL_CUE);
   return !refused;
