@@ -10,6 +10,7 @@
 #include "graph/linear_shape_model.h"
 #include "image/face_side.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 #include "rectfeature/feature/integral_image.h"
 #include "rectfeature/landmark/local_search.h"
 
@@ -41,6 +42,7 @@ kbs_IntArr trustedLandmarks(const kbs_FloatArr& scores) {
 }  // namespace
 
 void kpi_RFLandmarker::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   const auto& model = featureRef.as<krf_LocalFeatureSet>();
   const kim_ByteImage* image = &record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   kgp_SpatialGraph start = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);

@@ -9,6 +9,7 @@
 #include "facerec/landmarker/qde_landmarker.h"
 #include "patchfeature/landmark/local_detector.h"
 #include "pipeline/spc_grp_cnv.h"
+#include "rectfeature/landmark/landmarker.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
@@ -140,12 +141,13 @@ TEST(Landmarkers, LetAPictureWithoutAFacePass) {
   landmarker.detector.object = krt_new<Shifter>(1);
   qfr_QbfLandmarker bitLandmarker;
   bitLandmarker.detector.object = krt_new<BitShifter>(1);
+  kpi_RFLandmarker rectLandmarker;
   qfr_FacadeGraphCreator creator;
   kpi_SpcGrpCnv converter;
   converter.inputReferenceGraph.setClone(eyes());
   converter.outputGraph.setClone(eyesAndNose());
-  for (kpi_Module* module :
-       std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &creator, &converter}) {
+  for (kpi_Module* module : std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &rectLandmarker,
+                                                     &creator, &converter}) {
     module->processApprovedOnly = false;
     kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
