@@ -4,7 +4,7 @@
 
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
-#include "pipeline/common_dcr.h"
+#include "pipeline/no_face.h"
 
 static bool lieApart(const kgp_SpatialNode& a, const kgp_SpatialNode& b) {
   return a.position.x != b.position.x || a.position.y != b.position.y;
@@ -17,6 +17,7 @@ static bool isInside(const kgp_SpatialNode& node, const kim_ByteImage& picture) 
 }
 
 bool kpi_hasVisibleFace(const kpi_CommonDCR& record) {
+  if (kpi_hasNoFace(record)) return false;
   const auto& picture = record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   const auto& landmarks = record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   bool hasExtent = false;

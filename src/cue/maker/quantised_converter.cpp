@@ -16,6 +16,7 @@
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 #include "pipeline/record_image.h"
 #include "pipeline/visible_face.h"
 
@@ -88,12 +89,13 @@ void qqc_Converter::inProcess() {
     makeTemplate(face);
 }
 
-// A picture without landmarks is fatal, and so are landmarks without a picture.
+// Landmarks without a picture are fatal, and so is a picture without landmarks, unless a finder has
+// found no face in it.
 bool qqc_Converter::startsFromPreCue() const {
   if (preCueMode == qqc_PRE_CUE_IN || preCueMode == qqc_PRE_CUE_RESTORE) return true;
   const bool hasPicture = record_.findObject(kpi_MAIN_BYTE_IMAGE);
   const bool hasLandmarks = record_.findObject(kpi_MAIN_SPATIAL_GRAPH);
-  krt_require(hasPicture == hasLandmarks);
+  krt_require(hasPicture == hasLandmarks || kpi_hasNoFace(record_));
   return !hasPicture;
 }
 

@@ -3,6 +3,7 @@
 #include "cue/id_cue.h"
 #include "featurevector/creator/face_normalisation.h"
 #include "kernel/basic/value_objs.h"
+#include "pipeline/no_face.h"
 
 void kpi_storeTemplate(kpi_CommonDCR& record, int32_t imageId, const krt_TmplPtr<kvc_Cue>& cue) {
   auto& item = record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);
@@ -26,7 +27,8 @@ bool qfh_FaceGate::admit(kpi_CommonDCR& record) const {
   const auto eyeDistance = [&] {
     return qfr_eyeDistance(record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH));
   };
-  const bool refused = (minConfidence != -1 && record.confidence() < minConfidence) ||
+  const bool refused = kpi_hasNoFace(record) ||
+                       (minConfidence != -1 && record.confidence() < minConfidence) ||
                        (minEyeDistance != -1 && eyeDistance() < minEyeDistance);
   if (refused) record.items().remove(kpi_MAIN_VISUAL_CUE);
   return !refused;
