@@ -444,11 +444,18 @@ TEST(TemplateMakers, LetAPictureWithoutAFacePass) {
        {kbs_ObjectRef(advancedMaker()), kbs_ObjectRef(quantisedMaker()), kbs_ObjectRef(gated),
         kbs_ObjectRef(fused), kbs_ObjectRef(twin)}) {
     maker.as<kpi_Module>().processApprovedOnly = false;
-    kpi_CommonDCR record;
-    record.setImageCopy(noisePicture(80, 80));
-    record.setApproved(false);
-    const kpi_CommonDCR result = maker.as<kpi_Module>().in(record).out();
-    EXPECT_FALSE(result.approved() || result.findObject(kpi_MAIN_VISUAL_CUE));
+    for (const bool withGuess : {false, true}) {
+      kpi_CommonDCR record;
+      record.setImageCopy(noisePicture(80, 80));
+      if (withGuess) {  // of a scan that saw no window
+        record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = makeGraph({{0, 0, 0}, {1, 0, 0}});
+        record.setConfidence(-1);
+        record.setImageId(1);
+      }
+      record.setApproved(false);
+      const kpi_CommonDCR result = maker.as<kpi_Module>().in(record).out();
+      EXPECT_FALSE(result.approved() || result.findObject(kpi_MAIN_VISUAL_CUE));
+    }
   }
 }
 
