@@ -2,6 +2,7 @@
 
 #include "kernel/runtime/object_class.h"
 #include "pipeline/graph_outline.h"
+#include "pipeline/no_face.h"
 #include "pipeline/pipeline_enums.h"
 
 KBS_CLASS(kpi_MotionCor, kpi_Module);
@@ -15,6 +16,7 @@ const kim_ImageInfo& kpi_MotionCor::passOnImageInfo() {
 }
 
 void kpi_MotionCor::inProcess() {
+  if (kpi_hasNoFace(record_, inGraphId)) return;
   const kim_ImageInfo& info = passOnImageInfo();
   krt_require(outGraphId == inGraphId);
   if (useTimeStamps) state_->time = info.acquisitionTime.seconds;

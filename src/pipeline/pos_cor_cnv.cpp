@@ -3,10 +3,12 @@
 #include "image/byte_image.h"
 #include "kernel/runtime/object_class.h"
 #include "pipeline/graph_outline.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(kpi_PosCorCnv, kpi_Module);
 
 void kpi_PosCorCnv::inProcess() {
+  if (kpi_hasNoFace(record_, inSpatialGraphId)) return;
   // The inputs are held, since an output may take the place of one.
   const krt_TmplPtr<kim_Image> image = &record_.item<kim_Image>(inImageId);
   const krt_TmplPtr<kim_ImageInfo> info = &record_.item<kim_ImageInfo>(inImageInfoId);

@@ -6,6 +6,7 @@
 
 #include "graph/graph_pair.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 #include "pipeline/triangle_pose.h"
 
 KBS_CLASS(kpi_PoseEst, kpi_Module);
@@ -95,6 +96,7 @@ Pose linearFit(const Matches& matches) {
 }  // namespace
 
 void kpi_PoseEst::inProcess() {
+  if (kpi_hasNoFace(record_, inGraphId)) return;
   krt_require(poseEstimationMode == kpi_LINEAR_RANSAC);
   auto* graph = &record_.item<kgp_SpatialGraph>(inGraphId);
   if (outGraphId != inGraphId) {

@@ -4,6 +4,7 @@
 
 #include "gabor/jet_magnitudes.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(qfr_LiveCheckModule, kpi_Module);
 
@@ -60,6 +61,7 @@ float qfr_LiveCheckModule::analyze(const kbs_ObjectSet& analyzer) {
 }
 
 void qfr_LiveCheckModule::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   extractFeatures();
   const auto* analyzer = analyzerRef.asOptional<kbs_ObjectSet>();
   record_.setConfidence(analyzer ? analyze(*analyzer) : 0);

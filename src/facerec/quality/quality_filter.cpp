@@ -1,6 +1,7 @@
 #include "facerec/quality/quality_filter.h"
 
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 
 KBS_CLASS(qfr_QualityFilter, kpi_Module);
 
@@ -54,6 +55,7 @@ void qfr_QualityFilter::maskSaturatedPixels(const kim_ByteImage& image,
 }
 
 void qfr_QualityFilter::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   prepare();
   const auto& image = record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   const auto& graph = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);

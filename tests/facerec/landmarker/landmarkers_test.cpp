@@ -7,7 +7,13 @@
 #include "facerec/landmarker/facade_graph_creator.h"
 #include "facerec/landmarker/qbf_landmarker.h"
 #include "facerec/landmarker/qde_landmarker.h"
+#include "facerec/quality/live_check_module.h"
+#include "facerec/quality/quality_filter.h"
 #include "patchfeature/landmark/local_detector.h"
+#include "pipeline/crop_converter.h"
+#include "pipeline/motion_cor.h"
+#include "pipeline/pos_cor_cnv.h"
+#include "pipeline/pose_est.h"
 #include "pipeline/spc_grp_cnv.h"
 #include "rectfeature/landmark/landmarker.h"
 #include "support/expect_fatal.h"
@@ -136,7 +142,7 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
   EXPECT_EQ(landmarker.in(recordWithLandmarks(eyes())).out().confidence(), -0.25f);
 }
 
-TEST(Landmarkers, LetAPictureWithoutAFacePass) {
+TEST(FaceModules, LetAPictureWithoutAFacePass) {
   qfr_QdeLandmarker landmarker;
   landmarker.detector.object = krt_new<Shifter>(1);
   qfr_QbfLandmarker bitLandmarker;
@@ -146,8 +152,17 @@ TEST(Landmarkers, LetAPictureWithoutAFacePass) {
   kpi_SpcGrpCnv converter;
   converter.inputReferenceGraph.setClone(eyes());
   converter.outputGraph.setClone(eyesAndNose());
-  for (kpi_Module* module : std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &rectLandmarker,
-                                                     &creator, &converter}) {
+  kpi_PoseEst poseEstimator;
+  kpi_MotionCor motionCorrector;
+  kpi_PosCorCnv turner;
+  kpi_CrpRszCnv cropper;
+  cropper.imageSectionType = kpi_GRAPH_BOUNDING_BOX;
+  cropper.actionType = kpi_ENFORCE;
+  qfr_QualityFilter qualityFilter;
+  qfr_LiveCheckModule liveCheck;
+  for (kpi_Module* module : std::vector<kpi_Module*>{
+           &landmarker, &bitLandmarker, &rectLandmarker, &creator, &converter, &poseEstimator,
+           &motionCorrector, &turner, &cropper, &qualityFilter, &liveCheck}) {
     module->processApprovedOnly = false;
     kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
