@@ -126,8 +126,7 @@ auto qtr_RigidFilter::scalarFilters() const -> ScalarFilters {
 
 auto qtr_RigidFilter::measure(const kgp_SpatialGraph& reference,
                               const kgp_SpatialGraph& graph) const -> std::optional<Pose> {
-  const kbs_IntArr common = reference.idArr(kgp_ALL_NODES).intersection(graph.idArr(kgp_ALL_NODES));
-  if (common.indicesGreater(-1).size() < 3) return {};
+  if (kgp_commonNodeCount(reference, graph) < 3) return {};
   const kts_Float3DAlt fit = kgp_alt3D(reference, graph, kts_RIGID);
   if (!spansSpace(fit.mat)) return {};
   // The exponent is not quite a third; it stays, so that results remain the same.

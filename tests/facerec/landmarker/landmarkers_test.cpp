@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "bitfeature/landmark/local_detector.h"
+#include "cue/maker/advanced_converter.h"
 #include "detector/local_detector_combinators.h"
 #include "detector/pose_estimator.h"
 #include "detector/rotation.h"
@@ -147,22 +148,24 @@ TEST(FaceModules, LetAPictureWithoutAFacePass) {
   landmarker.detector.object = krt_new<Shifter>(1);
   qfr_QbfLandmarker bitLandmarker;
   bitLandmarker.detector.object = krt_new<BitShifter>(1);
-  kpi_RFLandmarker rectLandmarker;
   qfr_FacadeGraphCreator creator;
   kpi_SpcGrpCnv converter;
   converter.inputReferenceGraph.setClone(eyes());
   converter.outputGraph.setClone(eyesAndNose());
+  kpi_RFLandmarker rectLandmarker;
   kpi_PoseEst poseEstimator;
-  kpi_MotionCor motionCorrector;
-  kpi_PosCorCnv turner;
+  kpi_PosCorCnv poseCorrection;
+  kpi_MotionCor motionCorrection;
   kpi_CrpRszCnv cropper;
   cropper.imageSectionType = kpi_GRAPH_BOUNDING_BOX;
   cropper.actionType = kpi_ENFORCE;
   qfr_QualityFilter qualityFilter;
   qfr_LiveCheckModule liveCheck;
-  for (kpi_Module* module : std::vector<kpi_Module*>{
-           &landmarker, &bitLandmarker, &rectLandmarker, &creator, &converter, &poseEstimator,
-           &motionCorrector, &turner, &cropper, &qualityFilter, &liveCheck}) {
+  qfr_AdvancedConverter templateMaker;
+  for (kpi_Module* module :
+       std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &creator, &converter, &rectLandmarker,
+                                &poseEstimator, &poseCorrection, &motionCorrection, &cropper,
+                                &qualityFilter, &liveCheck, &templateMaker}) {
     module->processApprovedOnly = false;
     kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
