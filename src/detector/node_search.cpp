@@ -85,7 +85,11 @@ kgp_SpatialGraph& qde_NodeSearch::followFoundNodes() {
   warp_.setSrcCluster(expected, true);
   warp_.setDstCluster(found, true);
   warp_.init();
-  graph_.transform2D(warp_, kgp_ALL_NODES);
+  // Several nodes in one place tell neither size nor roll.
+  if (found.size() > 1 && std::min(expected.spread(), found.spread()) < 1)
+    graph_.translate2D(found.center() - expected.center(), kgp_ALL_NODES);
+  else
+    graph_.transform2D(warp_, kgp_ALL_NODES);
   return graph_.transform2D(kts_Float2DAlt(toWorkImage_).invert(), kgp_ALL_NODES);
 }
 

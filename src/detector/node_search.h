@@ -39,8 +39,8 @@ class qde_NodeSearch {
   void resetUndetected();
   kbs_IntArr keepBestHalf();
 
-  // The reference graph, bent onto the found nodes, in the coordinates of the picture. Call it once
-  // after each `place`.
+  // The reference graph, bent onto the found nodes, in the coordinates of the picture. Nodes that
+  // were all found in one place only shift it. Call it once after each `place`.
   kgp_SpatialGraph& followFoundNodes();
 
  private:

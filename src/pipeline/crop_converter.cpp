@@ -111,6 +111,11 @@ void kpi_CrpRszCnv::inProcess() {
   const Inputs inputs = {&record_.item<kim_Image>(inImageId),
                          &record_.item<kim_ImageInfo>(inImageInfoId), optional(inGraphId),
                          optional(inPoiClusterId)};
+  // A finder that found nothing leaves no face to cut out.
+  kts_FloatRect face;
+  if (!record_.approved() && actionType != kpi_FALLBACK && !region(imageSectionType, inputs, face))
+    return;
+
   // Taken first, since the output may overwrite the input.
   const kts_FloatRect picture(0, 0, float(inputs.image->width()), float(inputs.image->height()));
   const kts_IntRect section = kts_IntRect().setRounded(cropFrame(inputs), kts_ROUND_NEAREST);

@@ -28,14 +28,19 @@ bool kpi_hasVisibleFace(const kpi_CommonDCR& record) {
     hasExtent = hasExtent || lieApart(node, landmarks.node(0));
     anyInside = anyInside || isInside(node, picture);
   }
-  krt_require(hasExtent || landmarks.nodeCount() < 2);
+  // A finder that found nothing may have left a guess without a size.
+  const auto refuse = [&] {
+    krt_require(!record.approved());
+    return false;
+  };
+  if (!hasExtent && landmarks.nodeCount() >= 2) return refuse();
 
   // A maker may align the face by its eyes alone, wherever the other landmarks are.
   const int32_t leftEye = landmarks.indexOfId(0), rightEye = landmarks.indexOfId(1);
   if (leftEye < 0 || rightEye < 0) return anyInside;
   const kgp_SpatialNode& left = landmarks.node(leftEye);
   const kgp_SpatialNode& right = landmarks.node(rightEye);
-  krt_require(lieApart(left, right));
+  if (!lieApart(left, right)) return refuse();
   return isInside(left, picture) || isInside(right, picture);
 }
 

@@ -25,4 +25,21 @@ TEST(NodeSearch, KeepsTheMouthOfAMaskedFaceBelowTheEyes) {
   EXPECT_NEAR(located.node(5).position.y, 80, 3);
 }
 
+TEST(NodeSearch, NodesFoundInOnePlaceOnlyShiftTheFace) {
+  const kgp_SpatialGraph face = makeGraph({{0, 20, 30}, {1, 40, 30}, {2, 30, 50}});
+  qde_NodeSearch search;
+  ASSERT_TRUE(search.place(face, face, face.cluster2D(kgp_ALL_NODES), {10, 10}));
+  // Both eyes were taken for one that lies between them and 5 pixels lower.
+  search.found = search.expected;
+  search.found[0] += {10, 5};
+  search.found[1] += {-10, 5};
+  search.scores[0] = search.scores[1] = 1;
+  search.keepBestHalf();
+  const kgp_SpatialGraph& located = search.followFoundNodes();
+  for (int32_t i = 0; i < 3; ++i) {
+    EXPECT_NEAR(located.node(i).position.x, face.node(i).position.x, 0.01);
+    EXPECT_NEAR(located.node(i).position.y, face.node(i).position.y + 5, 0.01);
+  }
+}
+
 }  // namespace

@@ -1,6 +1,6 @@
 // Refines the landmarks that a finder has left in the record. It searches for each landmark of its
 // model near the expected place, and warps the model's graph onto the best finds. It replaces the
-// confidence and approves whatever it is given.
+// confidence and approves every face that it is given.
 #pragma once
 
 #include "image/byte_image.h"

@@ -459,6 +459,32 @@ TEST(TwinConverter, DoesWithoutTheSecondTemplateButNotWithoutTheFirst) {
   EXPECT_FALSE(maker.in(faceRecord()).out().findObject(kpi_MAIN_VISUAL_CUE));
 }
 
+TEST(TemplateMakers, LetAPictureWithoutAFacePass) {
+  qfh_Converter gated = highResMaker(32);
+  gated.gate = {10, 0.5f};
+  qfr_FusedConverter fused;
+  fused.converterList.appendEmpty().setClone(advancedMaker());
+  qfh_TwinConverter twin;
+  twin.firstMaker.setClone(advancedMaker());
+  for (const kbs_ObjectRef& maker :
+       {kbs_ObjectRef(advancedMaker()), kbs_ObjectRef(quantisedMaker()), kbs_ObjectRef(gated),
+        kbs_ObjectRef(fused), kbs_ObjectRef(twin)}) {
+    maker.as<kpi_Module>().processApprovedOnly = false;
+    for (const bool withGuess : {false, true}) {
+      kpi_CommonDCR record;
+      record.setImageCopy(noisePicture(80, 80));
+      if (withGuess) {  // of a scan that saw no window
+        record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = makeGraph({{0, 0, 0}, {1, 0, 0}});
+        record.setConfidence(-1);
+        record.setImageId(1);
+      }
+      record.setApproved(false);
+      const kpi_CommonDCR result = maker.as<kpi_Module>().in(record).out();
+      EXPECT_FALSE(result.approved() || result.findObject(kpi_MAIN_VISUAL_CUE));
+    }
+  }
+}
+
 // Scores the sum of the pixels of its patch.
 struct SumFeature : krf_ScanFeature {
   int32_t patchWidth() const override { return 3; }

@@ -11,6 +11,8 @@
 #include "facerec/quality/live_check_module.h"
 #include "facerec/quality/quality_filter.h"
 #include "patchfeature/landmark/local_detector.h"
+#include "pipeline/crop_converter.h"
+#include "pipeline/motion_cor.h"
 #include "pipeline/pos_cor_cnv.h"
 #include "pipeline/pose_est.h"
 #include "pipeline/spc_grp_cnv.h"
@@ -153,12 +155,17 @@ TEST(FaceModules, LetAPictureWithoutAFacePass) {
   kpi_RFLandmarker rectLandmarker;
   kpi_PoseEst poseEstimator;
   kpi_PosCorCnv poseCorrection;
+  kpi_MotionCor motionCorrection;
+  kpi_CrpRszCnv cropper;
+  cropper.imageSectionType = kpi_GRAPH_BOUNDING_BOX;
+  cropper.actionType = kpi_ENFORCE;
   qfr_QualityFilter qualityFilter;
   qfr_LiveCheckModule liveCheck;
   qfr_AdvancedConverter templateMaker;
-  for (kpi_Module* module : std::vector<kpi_Module*>{
-           &landmarker, &bitLandmarker, &creator, &converter, &rectLandmarker, &poseEstimator,
-           &poseCorrection, &qualityFilter, &liveCheck, &templateMaker}) {
+  for (kpi_Module* module :
+       std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &creator, &converter, &rectLandmarker,
+                                &poseEstimator, &poseCorrection, &motionCorrection, &cropper,
+                                &qualityFilter, &liveCheck, &templateMaker}) {
     module->processApprovedOnly = false;
     kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
