@@ -61,6 +61,7 @@ void qde_FaceQueue::writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& gra
   record.setApproved(activity > 0);
   record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = graph;
   record.make<kgp_SpatialGraph>(kpi_FACADE_GRAPH) = graph;
+  record.items().remove(kpi_POSE_INFO);  // of another face; not every finder writes a new one
 }
 
 kbs_FloatArr& qde_writePose(kpi_CommonDCR& record, const kts_Float3DVec& angles) {
