@@ -76,8 +76,8 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   void setImageCopy(const kim_Image& image);
 
   kbs_Object& copy(const kbs_Object& other) override { return deepCopy(other); }
-  // Copies all items but the temporary ones. Into items of its own, this record keeps the others
-  // that it has.
+  // Copies all items but the temporary ones. Of its own items this record keeps the others, but not
+  // the colours or the pose that go with a picture or face that is replaced.
   kbs_Object& deepCopy(const kbs_Object& other) override;
   void clear() override;  // other records that shared the items keep them
 

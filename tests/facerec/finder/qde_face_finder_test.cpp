@@ -8,6 +8,7 @@
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "kernel/basic/object_list.h"
+#include "pipeline/crop_converter.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
@@ -113,6 +114,19 @@ TEST_F(RealFinder, AListOfTwoHandsOutNoFaceOfTheLastPicture) {
   EXPECT_FALSE(none.approved());
   EXPECT_EQ(none.imageWidth(), photograph("bricks.pgm").imageWidth());
   expectToKeepFacesForTheirPicture(finder.module(), photograph("group.pgm").dcr());
+}
+
+TEST_F(RealFinder, AFaceThatIsCutOutLeavesThePictureToTheOthers) {
+  qmx_DCR record = photograph("group.pgm");
+  const int width = record.imageWidth();
+  record >> finder;
+  for (int face = 0; face < 3; ++face) {
+    record = finder.out();
+    EXPECT_TRUE(record.approved());
+    EXPECT_EQ(record.imageWidth(), width);
+    kpi_CrpRszCnv().in(record.dcr());
+    EXPECT_EQ(record.imageWidth(), 128);
+  }
 }
 
 TEST_F(RealFinder, PicturesWithoutRoomForAFaceAreOrdinaryInput) {
