@@ -67,10 +67,6 @@ void qde_FaceQueue::startStrongestFirst(const kbs_FloatArr& activities) {
 void qde_FaceQueue::writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& graph,
                               const kts_FloatRect& box, float activity) const {
   record.items() = snapshot_;
-  // A crop, for one, may overwrite the picture and its information. The faces that follow need both.
-  for (const int32_t id : {kpi_MAIN_BYTE_IMAGE, kpi_MAIN_IMAGE_INFO})
-    if (const kbs_Object* item = isEmpty() ? nullptr : record.findObject(id))
-      record.itemRef(id).object = item->clone();
   record.setConfidence(float((double(activity) + 1) * 0.5));
   record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX) = box;
   record.setApproved(activity > 0);

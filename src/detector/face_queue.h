@@ -27,9 +27,9 @@ class qde_FaceQueue {
   bool isEmpty() const { return next_ >= order_.size(); }
   int32_t next() { return order_[next_++]; }  // the queue must not be empty
 
-  // Gives the record the items of the snapshot back, with a copy of the picture while more faces
-  // follow, and writes the face: the box, the graph as the main one and as the application's, the
-  // confidence (activity + 1) / 2. It approves the record when the activity is above 0.
+  // Gives the record the items of the snapshot back and writes the face: the box, the graph as the
+  // main one and as the application's, the confidence (activity + 1) / 2. It approves the record
+  // when the activity is above 0.
   void writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& graph, const kts_FloatRect& box,
                  float activity) const;
 
