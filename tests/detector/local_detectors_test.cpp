@@ -6,6 +6,7 @@
 #include "detector/local_pose_detector.h"
 #include "detector/rotation.h"
 #include "image/float_image.h"
+#include "image/segm_lc_byte_image.h"
 #include "support/expect_fatal.h"
 #include "support/make_graph.h"
 #include "support/stream_forms.h"
@@ -41,7 +42,7 @@ TEST(LocalDetectorSequence, HandsTheLandmarksOn) {
   kgp_SpatialGraph graph = makeGraph({{3, 0, 0}});
   EXPECT_EQ(sequence.locate(kim_ByteImage(), graph, graph), 0);
   fill(sequence.sequence, {{-1, 10, 20}, {0.5f, 5, 40}});
-  EXPECT_EQ(sequence.locate(kim_ByteImage(), graph, graph), -0.25f);
+  EXPECT_EQ(sequence.locate(kim_SegmLCByteImage(), graph, graph), -0.25f);
   expectNodes(graph, {{3, 15, 0}});
   EXPECT_EQ(sequence.refPose().y, 30);
   EXPECT_FATAL(sequence.locate(kim_FloatImage(), graph, graph));

@@ -2,6 +2,7 @@
 
 #include "detector/image_trafo.h"
 #include "image/face_side.h"
+#include "image/segm_lc_byte_image.h"
 
 bool qlf_PatchScan::canCutPatch(const kgp_SpatialGraph& graph) const {
   return patchTrafo.as<qde_ImageTrafo>().canPlace(graph);
@@ -13,7 +14,7 @@ void qlf_PatchScan::cutPatch(const kim_Image& image, const kgp_SpatialGraph& gra
   krt_require(border >= 0 && patchSize.width >= 1 && patchSize.height >= 1);
   kim_ByteImage& patch = windows_->image;
   patch.setSize(width, height);
-  patchTrafo.as<qde_ImageTrafo>().transform(kbs_as<kim_ByteImage>(image), graph, patch);
+  patchTrafo.as<qde_ImageTrafo>().transform(kim_greyPlane(image), graph, patch);
   krt_require(patch.width() >= width && patch.height() >= height);
   windows_->prepare(patchSize.width, patchSize.height);
 }

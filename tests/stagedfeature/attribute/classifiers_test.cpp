@@ -34,11 +34,11 @@ float classify(const std::string& model, const kim_Image& picture) {
   return objectFrom(model).as<qcl_BinClassifier>().classify(picture, eyes());
 }
 
-TEST(BinClassifier, AnswersToItsPatternInAGreyPicture) {
+TEST(BinClassifier, AnswersToItsPatternInTheLuminance) {
   EXPECT_EQ(classify(binaryText(greyQuad()), faceWith(signs)), 100);
   EXPECT_EQ(classify(binaryText(greyQuad()), faceWith(inverse)), 0);
   EXPECT_EQ(classify(binaryText(greyQuad()), flatPicture(3, 3)), 0);
-  EXPECT_FATAL(classify(binaryText(greyQuad()), kim_SegmLCByteImage(faceWith(signs))));
+  EXPECT_EQ(classify(binaryText(greyQuad()), kim_SegmLCByteImage(faceWith(signs))), 100);
 }
 
 TEST(BinClassifier, CannotJudgeAFaceThatSharesNoTwoLandmarksWithItsReference) {
