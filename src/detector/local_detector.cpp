@@ -1,5 +1,6 @@
 #include "detector/local_detector.h"
 
+#include "image/segm_lc_byte_image.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_ABSTRACT_CLASS(qde_LocalDetector, kbs_Object);
@@ -10,7 +11,7 @@ bool qde_LocalDetector::operator==(const kbs_Object& other) const {
 
 float qde_LocalDetector::locateInImage(const kim_Image& image, const kgp_SpatialGraph& start,
                                        kgp_SpatialGraph& result) {
-  return locateInGrey(kbs_as<kim_ByteImage>(image), start, result);
+  return locateInGrey(kim_greyPlane(image), start, result);
 }
 
 float qde_LocalDetector::locateInGrey(const kim_ByteImage&, const kgp_SpatialGraph&,

@@ -7,6 +7,7 @@
 #include "graph/graph_merger.h"
 #include "graph/graph_pair.h"
 #include "image/face_side.h"
+#include "image/segm_lc_byte_image.h"
 #include "kernel/runtime/object_class.h"
 #include "stagedfeature/landmark/patch_image_trafo.h"
 #include "tensor/scalar_map.h"
@@ -48,7 +49,7 @@ float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_S
   kgp_SpatialGraph inPatch;
   Votes votes;
   if (trafo.canPlace(start)) {
-    trafo.transform(image, start, work_->pyramid.start(), &inPatch);
+    trafo.transform(kim_greyPlane(image), start, work_->pyramid.start(), &inPatch);
     if (maxScale > minScale) votes = scanScales(classifier);
   }
 

@@ -10,6 +10,7 @@
 #include "facerec/landmarker/qde_landmarker.h"
 #include "facerec/quality/live_check_module.h"
 #include "facerec/quality/quality_filter.h"
+#include "image/rgb_byte_image.h"
 #include "patchfeature/landmark/local_detector.h"
 #include "pipeline/crop_converter.h"
 #include "pipeline/motion_cor.h"
@@ -86,6 +87,16 @@ TEST(QdeLandmarker, RaisesTheConfidenceWhereThatIsANumberAndAlwaysApproves) {
     EXPECT_TRUE(record.approved());
     EXPECT_EQ(record.findObject(kpi_POSE_INFO), nullptr);
   }
+}
+
+TEST(QdeLandmarker, TakesAColourPictureForAGreyDetector) {
+  qfr_QdeLandmarker landmarker;
+  landmarker.detector.object = krt_new<Shifter>(1);
+  landmarker.allowColor = true;
+  kpi_CommonDCR record = recordWithLandmarks(eyes());
+  record.setImageCopy(kim_RGBByteImage(8, 8));
+  record = landmarker.in(record).out();
+  expectNodes(record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH), {{0, 11, 20}, {1, 31, 20}});
 }
 
 TEST(QdeLandmarker, WarpsTheFrontGraphOntoTheLandmarksAndGivesItThePose) {

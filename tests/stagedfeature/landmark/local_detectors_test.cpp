@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "detector/rotation.h"
+#include "image/segm_lc_byte_image.h"
 #include "kernel/basic/object_list.h"
 #include "stagedfeature/landmark/local_detector.h"
 #include "stagedfeature/landmark/patch_image_trafo.h"
@@ -197,7 +198,11 @@ TEST(SingleLocalDetector, FindsThePlaceAndTheSizeOfAPlantedPattern) {
         detector.stride = stride;
         detector.denseStageDrop = 0;
         kgp_SpatialGraph graph = mapped(eyes(), map);
-        EXPECT_GT(detector.locate(warped(scene, map, 320), graph, graph), 0);
+        const kim_ByteImage picture = warped(scene, map, 320);
+        EXPECT_GT(detector.locate(picture, graph, graph), 0);
+        kgp_SpatialGraph byColour;
+        detector.locate(kim_SegmLCByteImage(picture), mapped(eyes(), map), byColour);
+        EXPECT_TRUE(byColour.equals(graph));
         const kgp_SpatialGraph truth = graphOf({{30, 50}, {30 + size, 50 + size}});
         EXPECT_LT(largestDistance(graph, mapped(truth, map)), size / 10) << cell << written(map);
       }
