@@ -182,6 +182,9 @@ TEST(FaceModules, LetAPictureWithoutAFacePass) {
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
     record.setApproved(false);
     EXPECT_FALSE(module->in(record).out().approved());
+    // What a scan leaves that saw no window.
+    record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = makeGraph({{0, 0, 0}, {1, 0, 0}});
+    EXPECT_FALSE(module->in(record).out().approved()) << module->classId().name;
   }
 }
 
