@@ -16,12 +16,12 @@ struct TemplateMaker {
     maker.read("models/make_template.txt");
   }
 
-  // Empty when the picture shows no face.
+  // Empty when the picture shows no face, or the maker leaves it out.
   Template templateOf(const char* fileName) {
     qmx_DCR record;
     record.readGrayByteImage(fileName);
     for (qmx_Module* step : {&finder, &eyeFinder, &maker}) record = (record >> *step).out();
-    if (!record.approved()) return {};
+    if (record.templateSize() == 0) return {};
     Template words(record.templateSize() / 4);
     record.getTemplate(words.data(), record.templateSize());
     return words;

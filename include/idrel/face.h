@@ -113,13 +113,14 @@ class IDREL_API qmx_DCR {
   void getBoundingBox(float& xMin, float& yMin, float& xMax, float& yMax) const;
   void getBoundingBox(float* xMin, float* yMin, float* xMax, float* yMax) const;
   // In degrees. Tilt is positive with the nose up, pan with the nose to the right of the picture,
-  // roll with the head turned clockwise. False: unknown.
+  // roll with the head turned clockwise. False: unknown. A model that doesn't estimate the pose,
+  // such as find_eyes.txt, leaves the angle at which the finder looked: with find_faces.txt, the
+  // nearest quarter turn.
   bool getPoseAngles(float* tilt, float* pan, float* roll) const;
   // 1: surely. Surely not is 0 with some classifiers and -1 with others. -1 is also unknown.
   float classConfidence(qmx_ObjectClassType type) const;
   float age() const;
-  // The same face in a sequence of pictures. A tracker of one face goes over to the strongest and
-  // keeps the id 0.
+  // The same face in a sequence of pictures. A tracker of one face always gives 0, whoever it is.
   int trackID() const;
 
   // The landmarks, by index, or by the id that tells what they mark.
@@ -448,7 +449,7 @@ IDREL_API void qmx_about(char* buffer, int length);
 //   call;
 // - an unwinder other than glibc's, which comes with libc++, or with -static-libgcc together with
 //   -static-libstdc++: link the application with -lgcc_s behind its sources;
-// - a failure on the main thread; the status is 0 then;
+// - a failure on the main thread: the process ends with its last thread, and its exit status is 0;
 // - running out of memory, which may throw std::bad_alloc.
 extern IDREL_API std::uint8_t throw_handling_thread_and_syncronized;
 extern IDREL_API std::int32_t idrel_error_status;

@@ -14,6 +14,7 @@
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "kernel/runtime/open_stream.h"
 #include "pipeline/common_dcr.h"
 #include "tensor/rect.h"
 
@@ -174,18 +175,32 @@ unsigned int qmx_DCR::getPreTemplate(void* buffer, unsigned int size) const {
   return expected;
 }
 
-// Both read everything before the record changes.
-void qmx_DCR::putPreTemplate(const void* data, unsigned int size) {
+// Records and pre-templates may come from strangers.
+template <class Target>
+static void readBlob(const void* data, unsigned int size, Target& target) {
   ksm_MemInStream in(data, size, ksm_BINARY);
   in.mayNameFiles = false;
+  in.deepestObject = krt_Nesting::deepestItem;
+  target.read(in);
+}
+
+template <class Target>
+static void readFile(const char* fileName, Target& target) {
+  const krt_TmplPtr<ksm_InStream> in = ksm_openInStream(fileName, ksm_DETECT);
+  in->deepestObject = krt_Nesting::deepestItem;
+  target.read(*in);
+}
+
+// Both read everything before the record changes.
+void qmx_DCR::putPreTemplate(const void* data, unsigned int size) {
   kbs_ObjectRef read;
-  read.read(in);
+  readBlob(data, size, read);
   record_->itemRef(kpi_PRE_CUE).object = read.object;
 }
 
 void qmx_DCR::readPreTemplate(const char* fileName) {
   kbs_ObjectRef read;
-  read.readFromFile(fileName);
+  readFile(fileName, read);
   record_->itemRef(kpi_PRE_CUE).object = read.object;
 }
 
@@ -225,7 +240,7 @@ void qmx_DCR::putUserData(const void* data, unsigned int size) { record_->setUse
 
 void qmx_DCR::write(const char* fileName) const { record_->writeToFile(fileName, ksm_BINARY); }
 
-void qmx_DCR::read(const char* fileName) { record_->readFromFile(fileName); }
+void qmx_DCR::read(const char* fileName) { readFile(fileName, *record_); }
 
 int qmx_DCR::write(void* buffer, unsigned int capacity) const {
   ksm_MemOutStream out(buffer, std::min<uint32_t>(capacity, INT32_MAX), ksm_BINARY);
@@ -233,8 +248,4 @@ int qmx_DCR::write(void* buffer, unsigned int capacity) const {
   return int(out.size());
 }
 
-void qmx_DCR::read(const void* data, unsigned int size) {
-  ksm_MemInStream in(data, size, ksm_BINARY);
-  in.mayNameFiles = false;
-  record_->read(in);
-}
+void qmx_DCR::read(const void* data, unsigned int size) { readBlob(data, size, *record_); }

@@ -65,7 +65,9 @@ void copyPixels(const kim_PixelImage<Pixel>& image, void* buffer) {
 void copyMainImage(const kpi_CommonDCR& record, const kim_ByteImage& grey, qmx_ImageType type,
                    void* buffer) {
   const auto* chroma = record.find<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
-  krt_require(!chroma || (chroma->width() == grey.width() && chroma->height() == grey.height()));
+  // Colours of another size were left behind by an earlier picture.
+  if (chroma && (chroma->width() != grey.width() || chroma->height() != grey.height()))
+    chroma = nullptr;
   if (type == qmx_GRAY_BYTE_IMAGE) return copyPixels(grey, buffer);
   auto* out = static_cast<kbs_RGB*>(buffer);
   if (chroma)

@@ -33,7 +33,6 @@ int32_t kvc_CueArr::memRead(const uint32_t* buffer, int32_t words) {
               count <= (form.words() - headerWords) / 2);
 
   elements.clear();
-  elements.setSize(count);
   int32_t at = headerWords;
   for (int32_t i = 0; i < count; ++i) {
     // Some cues give their length in words, not bytes, so memRead has to tell where each ends.
@@ -42,7 +41,7 @@ int32_t kvc_CueArr::memRead(const uint32_t* buffer, int32_t words) {
     const krt_TmplPtr<kvc_Cue> cue = kvc_Cue::create(kbs_classById(form[at + 1]));
     const int32_t used = cue->memRead(form.from(at), left);
     krt_require(used >= 2 && used <= left);
-    elements[i].object = cue;
+    elements.appendEmpty().object = cue;
     at += used;
   }
   return form.words();

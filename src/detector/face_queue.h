@@ -35,7 +35,7 @@ class qde_FaceQueue {
 
  private:
   kbs_ObjectSet snapshot_;
-  size_t pictureHash_ = 0;
+  uint64_t pictureHash_ = 0;
   kbs_IntArr order_;
   int32_t next_ = 0;
 };

@@ -10,9 +10,7 @@ KBS_CLASS(kgc_GaborParam, kbs_Object);
 void kgc_GaborParam::init(int32_t levelCount, int32_t directionCount, double max, double ratio,
                           double envelope, double extent) {
   const int64_t count = int64_t(levelCount) * directionCount;
-  // Real banks have a few dozen kernels. The counts come from a file whose length does not limit
-  // them, since no data follow, so they are capped here.
-  krt_require(levelCount >= 0 && directionCount >= 0 && count <= 4096);
+  krt_require(levelCount >= 0 && directionCount >= 0 && count <= kgc_MAX_KERNELS);
   setSize(int32_t(count));
   for (int32_t level = 0, i = 0; level < levelCount && directionCount > 0; ++level) {
     const double length = std::pow(ratio, level) * max;

@@ -5,6 +5,10 @@
 #include "kernel/basic/float_arr.h"
 #include "tensor/float2d_vec_arr.h"
 
+// Of a bank that is made from levels and directions. Real ones have a few dozen. No data follow in
+// the file, so its length doesn't limit them.
+inline constexpr int32_t kgc_MAX_KERNELS = 256;
+
 class kgc_GaborParam : public kbs_ObjectImpl<kgc_GaborParam, kbs_Object> {
  public:
   // One entry for each kernel. The wave vector k is in radians per pixel of the full picture, x to

@@ -12,6 +12,9 @@
 //
 // with one blank behind "nodes:" and "edges:". A section without entries is left out. Versions up
 // to 1.00 had the long form of the raw graph, which binary streams still have.
+#include <algorithm>
+#include <set>
+
 #include "graph/spatial_graph.h"
 #include "kernel/runtime/in_stream.h"
 #include "kernel/runtime/out_stream.h"
@@ -78,10 +81,11 @@ void kgp_SpatialGraph::readShortText(ksm_InStream& in) {
     }
   }
   if (in.acceptKeyword("edges:")) {
+    std::set<std::pair<int32_t, int32_t>> joined;
     while (!in.acceptKeyword("end_of_edges")) {
-      kgp_Edge edge;
-      edge.read(in);
-      addEdge(edge.indexA, edge.indexB);
+      const kgp_EdgePtr edge = krt_new<kgp_Edge>();
+      edge->read(in);
+      if (joined.insert(std::minmax(edge->indexA, edge->indexB)).second) edges_.push_back(edge);
     }
   }
   updateEdgeRefs();

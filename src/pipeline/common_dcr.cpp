@@ -51,9 +51,12 @@ kbs_Object& kpi_CommonDCR::deepCopy(const kbs_Object& other) {
     if (!item || (id & 0xfff) >= firstTemporary) continue;
     items_->create(id, item->classId())->deepCopy(*item);
   }
-  // A grey picture must not get the colours of the one it replaces.
-  if (record.findObject(kpi_MAIN_BYTE_IMAGE) && !record.findObject(kpi_MAIN_UV_IMAGE))
-    items_->remove(kpi_MAIN_UV_IMAGE);
+  // A picture must not get the colours of the one it replaces, nor a face the pose.
+  const auto dropStale = [&](int32_t detail, int32_t main) {
+    if (record.findObject(main) && !record.findObject(detail)) items_->remove(detail);
+  };
+  dropStale(kpi_MAIN_UV_IMAGE, kpi_MAIN_BYTE_IMAGE);
+  dropStale(kpi_POSE_INFO, kpi_MAIN_SPATIAL_GRAPH);
   return *this;
 }
 

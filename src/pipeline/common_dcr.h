@@ -40,6 +40,12 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   T& make(int32_t id) {
     return static_cast<T&>(*getOrCreate(id, T::descriptor()));
   }
+  // A new T in any case. Modules that change the picture write into one, since a finder keeps the
+  // old picture for its further faces.
+  template <class T>
+  T& makeNew(int32_t id) {
+    return static_cast<T&>(*itemRef(id).create(T::descriptor()));
+  }
 
   kbs_Object* object(int32_t id) const;      // fatal when it is absent
   kbs_Object* findObject(int32_t id) const;  // null when it is absent
@@ -76,8 +82,8 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   void setImageCopy(const kim_Image& image);
 
   kbs_Object& copy(const kbs_Object& other) override { return deepCopy(other); }
-  // Copies all items but the temporary ones. Into items of its own, this record keeps the others
-  // that it has.
+  // Copies all items but the temporary ones. Of its own items this record keeps the others, but not
+  // the colours or the pose that go with a picture or face that is replaced.
   kbs_Object& deepCopy(const kbs_Object& other) override;
   void clear() override;  // other records that shared the items keep them
 

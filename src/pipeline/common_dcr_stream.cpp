@@ -78,7 +78,9 @@ void kpi_CommonDCR::addLegacyItems() {
     setImageTag(imageTag());
   }
   if (const auto* graph = find<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH)) {
-    getOrCreate(kpi_FACADE_GRAPH, graph->classId())->copy(*graph);
+    // The application sees the landmarks alone, not the objects that nodes may hold.
+    auto& seen = kbs_as<kgp_SpatialGraph>(*getOrCreate(kpi_FACADE_GRAPH, graph->classId()));
+    seen.kgp_SpatialGraph::operator=(*graph);
     make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX) = graph->boundingBox(kgp_ALL_NODES);
   }
 }

@@ -120,7 +120,7 @@ void kpi_CrpRszCnv::inProcess() {
   const kts_FloatRect picture(0, 0, float(inputs.image->width()), float(inputs.image->height()));
   const kts_IntRect section = kts_IntRect().setRounded(cropFrame(inputs), kts_ROUND_NEAREST);
 
-  auto& out = record_.make<kim_ByteImage>(outImageId);
+  auto& out = record_.makeNew<kim_ByteImage>(outImageId);
   const kts_FloatRect frame(out.scale(*inputs.image, section, width, height));
   if (outImageId == kpi_MAIN_BYTE_IMAGE) record_.items().remove(kpi_MAIN_UV_IMAGE);
 
@@ -140,7 +140,7 @@ void kpi_CrpRszCnv::inProcess() {
 void kpi_CrpRszCnv::moveLandmarks(const Inputs& inputs, const kts_FloatRect& frame) {
   const kts_IntRect grid(frame);
   if (outImageInfoId != kpi_UNUSED) {
-    auto& info = record_.make<kim_ImageInfo>(outImageInfoId);
+    auto& info = record_.makeNew<kim_ImageInfo>(outImageInfoId);
     info = *inputs.info;
     info.boundingBox.mapToGrid(info.boundingBox, grid, width, height);
     info.boundingPolygon.mapToGrid(info.boundingPolygon, frame, width, height);

@@ -57,11 +57,12 @@ void kpi_DataChannel::fields(kbs_FieldIo& io) {
   }
   krt_require(count >= 0);
   clearBuffer();
-  suppressCopy = suppress;
   setMaxBufferSize(capacity);
+  suppressCopy = true;  // nobody else holds the items that are read here
   for (int32_t i = 0; i < count; ++i) {
     kpi_CommonDCR record;
     record.read(io.in());
     in(record);
   }
+  suppressCopy = suppress;
 }

@@ -198,35 +198,40 @@ krt_TmplPtr<kbs_Object> kpi_ModuleList::findSharedItem(const kbs_String& name) c
 
 // The new modules are complete before the old ones go: the source may be among them.
 kpi_ModuleList& kpi_ModuleList::operator=(const kpi_ModuleList& other) {
-  if (this == &other) return *this;
-  Modules copies;
-  for (const auto& module : other.modules_) copies.push_back(module->cloneModule());
+  if (this != &other) assignList(other, kbs_CLONE);
+  return *this;
+}
+
+void kpi_ModuleList::assignList(const kpi_ModuleList& other, int32_t transferMode) {
+  Modules modules;
+  for (const auto& module : other.modules_)
+    modules.push_back(transferMode == kbs_SHARE ? module : module->cloneModule());
   kpi_Module::operator=(other);
   mode = other.mode;
-  sharedItemManager = other.sharedItemManager;
-  setModules(std::move(copies));
+  sharedItemManager.items.assign(other.sharedItemManager.items, transferMode);
+  setModules(std::move(modules));
   updateKind();
-  return *this;
 }
 
 kbs_Object& kpi_ModuleList::copy(const kbs_Object& other) {
-  if (const auto* list = kbs_maybe<kpi_ModuleList>(&other)) return *this = *list;
-  krt_require(other.isKindOf(kbs_ObjectFList::descriptor()) ||
-              other.isKindOf(kbs_ObjectList::descriptor()));
-  copyCollection(kbs_as<kbs_ObjectCollection>(other));
+  if (this != &other) assignAny(other, kbs_CLONE);
   return *this;
 }
 
-void kpi_ModuleList::copyCollection(const kbs_ObjectCollection& collection) {
-  Modules copies;
+void kpi_ModuleList::assignAny(const kbs_Object& other, int32_t transferMode) {
+  if (const auto* list = kbs_maybe<kpi_ModuleList>(&other)) return assignList(*list, transferMode);
+  krt_require(other.isKindOf(kbs_ObjectFList::descriptor()) ||
+              other.isKindOf(kbs_ObjectList::descriptor()));
+  const auto& collection = kbs_as<kbs_ObjectCollection>(other);
+  Modules modules;
   for (int32_t i = 0; i < collection.size(); ++i) {
     const krt_TmplPtr<kbs_Object> element = collection.elementPtr(i);
-    if (const auto* module = kbs_maybe<kpi_Module>(element.get()))
-      copies.push_back(module->cloneModule());
+    if (auto* module = kbs_maybe<kpi_Module>(element.get()))
+      modules.push_back(transferMode == kbs_SHARE ? module : module->cloneModule());
   }
   mode = kpi_SEQUENTIAL_PROCESSING;
   processApprovedOnly = false;
-  setModules(std::move(copies));
+  setModules(std::move(modules));
   updateKind();
 }
 

@@ -55,7 +55,9 @@ class kpi_ModuleList : public kbs_ObjectImpl<kpi_ModuleList, kpi_Module> {
 
   void setModules(Modules modules);
   void updateKind();
-  void copyCollection(const kbs_ObjectCollection& collection);
+  // Both clone or share the modules of the other list.
+  void assignAny(const kbs_Object& other, int32_t transferMode);
+  void assignList(const kpi_ModuleList& other, int32_t transferMode);
   void readModules(ksm_InStream& in);
 
   Modules modules_;

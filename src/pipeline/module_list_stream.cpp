@@ -40,12 +40,12 @@ ksm_InStream& kpi_ModuleList::read(ksm_InStream& in) {
                 next.isKindOf(kbs_ObjectList::descriptor()));
     kbs_ObjectFList modules;
     modules.read(in);
-    copyCollection(modules);
+    assignAny(modules, kbs_SHARE);  // nobody else holds what has just been read
   } else if (in.isText() && in.acceptKeyword("kpi_ModuleList via")) {
     kbs_ObjectRef list;
     list.read(in);
     krt_require(bool(list));
-    copy(*list.object);
+    assignAny(*list.object, kbs_SHARE);
   } else {
     kpi_Module::read(in);
     kbs_FieldIo io(in, descriptor());

@@ -17,8 +17,8 @@ void kpi_PosCorCnv::inProcess() {
     krt_require(id != kpi_UNUSED);
   krt_require(outImageId != outImageInfoId && outImageId != outSpatialGraphId &&
               outImageInfoId != outSpatialGraphId);
-  auto& outImage = record_.make<kim_ByteImage>(outImageId);
-  auto& outInfo = record_.make<kim_ImageInfo>(outImageInfoId) = *info;
+  auto& outImage = record_.makeNew<kim_ByteImage>(outImageId);
+  auto& outInfo = record_.makeNew<kim_ImageInfo>(outImageInfoId) = *info;
   auto& outGraph = record_.make<kgp_SpatialGraph>(outSpatialGraphId) = *graph;
 
   const kts_Float3DVec centre = graph->center(kgp_ALL_NODES);

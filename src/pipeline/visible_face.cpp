@@ -4,7 +4,6 @@
 
 #include "graph/spatial_graph.h"
 #include "image/byte_image.h"
-#include "pipeline/common_dcr.h"
 #include "pipeline/no_face.h"
 
 static bool lieApart(const kgp_SpatialNode& a, const kgp_SpatialNode& b) {

@@ -149,10 +149,13 @@ class Search {
         for (int32_t k = 0; k < j; ++k) makeOrthogonal(next, axes[k]);
         if (dot(next, next) <= negligible) {  // rounding errors, without a direction of their own
           next = remainder(basis, axes, j);
+          next.normalize();
+          const kts_FloatVec image = t_.times(next);
+          values[j] = std::sqrt(dot(image, image));
         } else {
           change += d * d;
+          next.normalize();
         }
-        next.normalize();
         axes[j] = next;
       }
       if (count * 1e-10 > change) break;

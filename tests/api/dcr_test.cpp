@@ -70,6 +70,16 @@ TEST(Record, KeepsAPictureInGreyAndInColour) {
   EXPECT_EQ(imageOf(record, qmx_GRAY_BYTE_IMAGE), Bytes());
 }
 
+TEST(Record, DoesNotLendOldColoursToAnotherPicture) {
+  qmx_DCR record;
+  record.putImage("\xff\0\0\xff\0\0", 2, 1, qmx_RGB_BYTE_IMAGE);
+  auto& picture = record.dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
+  picture.setSize(1, 1);
+  picture(0, 0) = 7;
+  EXPECT_EQ(imageOf(record, qmx_GRAY_BYTE_IMAGE), Bytes({7}));
+  EXPECT_EQ(imageOf(record, qmx_RGB_BYTE_IMAGE), Bytes({7, 7, 7}));
+}
+
 TEST(Record, ReadsPicturesAlongTheSearchPath) {
   const std::string directory = testing::TempDir();
   const std::string run = std::to_string(::getpid());

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <idrel/face.h>
 
+#include <ctime>
 #include <filesystem>
 #include <string>
 
@@ -10,6 +11,7 @@
 #include "kernel/basic/object_list.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
+#include "patchfeature/landmark/local_detector.h"
 #include "pipeline/module.h"
 #include "support/children.h"
 #include "support/expect_fatal.h"
@@ -131,13 +133,85 @@ TEST(HostileInput, FailuresLeaveNoFilesOpen) {
   inChildren(1, work, [](int) { return "a damaged model"; });
 }
 
-TEST(HostileInput, NestingEndsBeforeASmallStack) {
-  const auto nestedLists = [](int depth) {
+std::string nestedLists(int depth) {
+  std::string text;
+  for (int i = 0; i < depth; ++i) text += "kbs_ObjectList ";
+  for (int i = 0; i < depth; ++i) text += "end_of_list ";
+  return text;
+}
+
+std::string recordWith(const std::string& item) {
+  return "kpi_CommonDCR status = 0X81000000 kbs_ObjectSet id = 45065 " + item + " end_of_list";
+}
+
+TEST(HostileInput, ObjectsFromStrangersNest32Deep) {
+  const auto readRecord = [](int depth) {
+    qmx_DCR().read(TemporaryFile("nested", recordWith(nestedLists(depth))).path.c_str());
+  };
+  const auto readPreTemplate = [](int depth) {
+    qmx_DCR().readPreTemplate(TemporaryFile("nested", nestedLists(depth)).path.c_str());
+  };
+  readRecord(32);
+  EXPECT_FATAL(readRecord(33));
+  readPreTemplate(32);
+  EXPECT_FATAL(readPreTemplate(33));
+}
+
+// Each of these once took many seconds or most of the memory.
+TEST(HostileInput, SmallRecordsCostLittle) {
+  const auto repeated = [](int count, const std::function<std::string(int)>& part) {
     std::string text;
-    for (int i = 0; i < depth; ++i) text += "kbs_ObjectList ";
-    for (int i = 0; i < depth; ++i) text += "end_of_list ";
+    for (int i = 0; i < count; ++i) text += part(i);
     return text;
   };
+  const auto number = [](int n) { return std::to_string(n); };
+  constexpr int nodes = 600;
+  qpf_LocalDetector detector;
+  detector.nodes.setSize(160000);
+  for (int i = 0; i < detector.nodes.size(); ++i)
+    for (kbs_StringList* labels : {&detector.labels1, &detector.labels2, &detector.labels3})
+      labels->append(i % 2 == 0 ? "-" : "x");
+  const std::pair<const char*, std::string> cases[] = {
+      {"ids in descending order",
+       "kbs_ObjectSet " + repeated(150000, [&](int i) { return "id = " + number(-i) + " NULL "; }) +
+           "end_of_list"},
+      {"names in descending order",
+       "kbs_IntAssoc " +
+           repeated(150000, [&](int i) { return "1 = " + number(900000 - i) + "\n"; }) +
+           "end_of_list"},
+      {"many edges",
+       "kgp_SpatialGraph 1.01 raw tag = \"\" spatial tag = \"\" principal mat = "
+       "kts_Float3DMat ( ( 1, 0, 0 ), ( 0, 1, 0 ), ( 0, 0, 1 ) ) nodes: " +
+           repeated(nodes, [](int) { return "id = 1 bf = 1 pos = ( 0, 0, 0 ) "; }) +
+           "end_of_nodes edges: " +
+           repeated(nodes * nodes / 2,
+                    [&](int i) {
+                      return "connection " + number(i / nodes) + ", " + number(i % nodes) + " ";
+                    }) +
+           "end_of_edges"},
+      {"many marked nodes", written(detector)},
+      {"arrays that ask for what is left",
+       repeated(30, [](int) { return "kbs_ObjectArr size = 1900000 "; }) +
+           std::string(2000000, ' ')},
+  };
+  const auto work = [&](int i) {
+    const TemporaryFile file("costly", recordWith(cases[i].second));
+    const auto megabytes = [] {
+      rusage usage = {};
+      ::getrusage(RUSAGE_SELF, &usage);
+      return usage.ru_maxrss / 1024;
+    };
+    const auto before = megabytes();
+    const std::clock_t start = std::clock();
+    const bool read = survives([&] { qmx_DCR().read(file.path.c_str()); });
+    if (std::clock() - start > 5 * CLOCKS_PER_SEC) shared().fail("takes too long");
+    if (megabytes() - before > 250) shared().fail("takes too much memory");
+    if (!read && i != 4) shared().fail("is refused");
+  };
+  inChildren(int(std::size(cases)), work, [&](int i) { return std::string(cases[i].first); });
+}
+
+TEST(HostileInput, NestingEndsBeforeASmallStack) {
   constexpr int depths[] = {50, 200, 400, 600, 800, 1200, 1600, 2000, 2990};
   const auto work = [&](int i) {
     const std::string text = nestedLists(depths[i]);

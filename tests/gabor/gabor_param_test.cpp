@@ -63,6 +63,8 @@ TEST(GaborParam, RefusesWhatNoKernelCanBeMadeFrom) {
   read("0.5", "4 ( 2, 2, 2, 2 )").requireEnvelopes();
   EXPECT_FATAL(read("0.5", "3 ( 2, 2, 2 )").requireEnvelopes());
   EXPECT_FATAL(bankOf(-2, -2));
+  EXPECT_EQ(bankOf(16, 16).kernelCount(), 256);
+  EXPECT_FATAL(bankOf(1, 257));
   EXPECT_FATAL(bankOf(0x40c00000, 0x40000000));
 }
 

@@ -12,6 +12,7 @@
 #include "kernel/basic/string.h"
 #include "kernel/runtime/messages.h"
 #include "support/expect_fatal.h"
+#include "support/model_text.h"
 #include "support/stream_forms.h"
 
 namespace {
@@ -218,6 +219,12 @@ TEST(SpatialGraph, ReadsTheLongFormAndRefusesWrongEdges) {
   EXPECT_EQ(g.node(0).groupBitField.word, 0x80000005u);
   EXPECT_EQ(g.edgeCount(), 1);
   EXPECT_FATAL(readFrom(start + "edges: connection 0, 1 end_of_edges", g));
+  const std::string second = "nodes: id = 2 bf = 5 pos = ( 1, 2, 3 ) ";
+  readFrom(replaced(start, "nodes: ", second) +
+               "edges: connection 1, 0 connection 1, 1 connection 0, 1 end_of_edges",
+           g);
+  EXPECT_EQ(g.edgeCount(), 2);
+  EXPECT_EQ(g.edge(0).indexA, 1);
   EXPECT_FATAL(readFrom(start + "edges: connection 0, 0", g));
 }
 

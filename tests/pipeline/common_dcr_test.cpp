@@ -11,6 +11,7 @@
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "image/uv_byte_image.h"
+#include "kernel/basic/float_arr.h"
 #include "kernel/basic/number_arrs.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
@@ -125,12 +126,19 @@ TEST(CommonDCR, TakesGreyPictures) {
   record.setImageCopy(*image);
   EXPECT_NE(record.object(kpi_MAIN_BYTE_IMAGE), image.get());
   EXPECT_TRUE(record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(*image));
-
-  kpi_CommonDCR colourful;
-  colourful.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
-  colourful.deepCopy(record);
-  EXPECT_FALSE(colourful.items().contains(kpi_MAIN_UV_IMAGE));
   EXPECT_FATAL(record.setImageCopy(kim_UVByteImage()));
+}
+
+TEST(CommonDCR, ACopyDropsColoursAndPoseOfThePictureAndFaceThatItReplaces) {
+  kpi_CommonDCR record, copy;
+  copy.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
+  copy.make<kbs_FloatArr>(kpi_POSE_INFO);
+  copy.deepCopy(record);
+  EXPECT_EQ(copy.items().size(), 2);
+  record.make<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
+  record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
+  copy.deepCopy(record);
+  EXPECT_EQ(copy.items().ids(), record.items().ids());
 }
 
 TEST(CommonDCR, TakesColourPicturesAsAGreyOneAndItsColours) {

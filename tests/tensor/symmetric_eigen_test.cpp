@@ -49,6 +49,12 @@ TEST(Svd, TakesKnownMatricesApart) {
   EXPECT_NEAR(sigma[0], 66054, 1);
   EXPECT_NEAR(sigma[1], 27737, 1);
   EXPECT_NEAR(sigma[2], 5091, 1);
+  // A shallow face: its depth is small, but not nothing.
+  kst_svd(makeMat({{37464.9922f, 21360.0723f, 942.920654f},
+                   {-2745.37183f, 133781.016f, 4945.69727f},
+                   {-13333.0234f, 32473.9766f, 1631.19299f}}),
+          u, sigma, w);
+  EXPECT_NEAR(sigma[2], 440, 5);
   kst_svd(makeMat({{-3}}), u, sigma, w);
   EXPECT_EQ(sigma[0], 3);
   EXPECT_EQ(u[0][0] * w[0][0], -1);

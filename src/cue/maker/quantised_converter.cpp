@@ -89,8 +89,7 @@ void qqc_Converter::inProcess() {
     makeTemplate(face);
 }
 
-// Landmarks without a picture are fatal, and so is a picture without landmarks, unless a finder has
-// found no face in it.
+// An approved picture without landmarks is fatal, and so are landmarks without a picture.
 bool qqc_Converter::startsFromPreCue() const {
   if (preCueMode == qqc_PRE_CUE_IN || preCueMode == qqc_PRE_CUE_RESTORE) return true;
   const bool hasPicture = record_.findObject(kpi_MAIN_BYTE_IMAGE);

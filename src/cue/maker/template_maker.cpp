@@ -18,6 +18,8 @@ const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record) {
 }
 
 kbs_ObjectRef kpi_templateBy(kpi_Module& maker, kpi_CommonDCR& record) {
+  // A maker that lets the record pass would leave the template of the one before it.
+  record.items().remove(kpi_MAIN_VISUAL_CUE);
   kpi_runModule(maker, record);
   if (!record.findObject(kpi_MAIN_VISUAL_CUE)) return {};
   return kbs_ObjectRef(kpi_storedTemplate(record));

@@ -9,7 +9,7 @@
 void kpi_storeTemplate(kpi_CommonDCR& record, int32_t imageId, const krt_TmplPtr<kvc_Cue>& cue);
 // The record's template without its kvc_IdCue; fatal when there is none.
 const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record);
-// Runs another maker. Returns a clone of the template that the record then holds, if any.
+// Runs another maker. Returns a clone of its template, or nothing when it made none.
 kbs_ObjectRef kpi_templateBy(kpi_Module& maker, kpi_CommonDCR& record);
 
 // Keeps doubtful and small faces from getting a template. A limit of -1 switches its test off.

@@ -12,9 +12,9 @@ int32_t kvc_Searcher::clusterStep(float* progress) {
 }
 
 void kvc_Searcher::saveClusterData(const char* path, uint32_t mode) const {
-  const krt_TmplPtr<ksm_OutStream> out = ksm_openOutStream(path, int32_t(mode), true);
+  const krt_TmplPtr<ksm_FileOutStream> out = ksm_openOutStream(path, int32_t(mode), true);
   writeClusterData(*out);
-  out->flush();  // a write error must be fatal here, not in the destructor
+  out->close();  // a write error must be fatal here, not in the destructor
 }
 
 void kvc_Searcher::loadClusterData(const char* path) {

@@ -10,10 +10,15 @@ KBS_CLASS(qgc_GaborGenderFeature, kbs_Object);
 
 static constexpr int32_t workSize = 128;
 
-void qgc_GaborGenderFeature::init() {
+void qgc_GaborGenderFeature::requireMosaic() const {
   krt_require(levels >= 1 && orientations == levels && patchWidth > 0 && patchWidth % levels == 0 &&
               patchWidth / levels <= workSize && patchHeight >= patchWidth);
-  work_->mosaic.setSize(patchWidth, kim_faceSide(patchHeight));
+  krt_require(kim_faceSide(patchHeight) > 0 && levels * orientations <= kgc_MAX_KERNELS);
+}
+
+void qgc_GaborGenderFeature::init() {
+  requireMosaic();
+  work_->mosaic.setSize(patchWidth, patchHeight);
   work_->mosaic.fill(0);
   const int32_t side = patchWidth / levels;
   const int32_t spacing = workSize / side;
@@ -58,5 +63,8 @@ void qgc_GaborGenderFeature::fields(kbs_FieldIo& io) {
   io("ref graph = ", refGraph);
   kbs_exactField(io, "levels = ", levels);
   kbs_exactField(io, "orientations = ", orientations);
-  if (io.reading()) init();
+  if (io.reading()) {
+    requireMosaic();
+    work_.reset();  // The mosaic is much larger than the model, so the first evaluation makes it.
+  }
 }

@@ -23,6 +23,7 @@ class qgc_GaborGenderFeature : public kbs_ObjectImpl<qgc_GaborGenderFeature, kbs
   void fields(kbs_FieldIo& io);
 
  private:
+  void requireMosaic() const;
   kgp_SpatialGraph frame() const;
   void fillMosaic(const kbs_FloatArr& magnitudes);
 

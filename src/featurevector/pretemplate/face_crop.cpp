@@ -2,7 +2,6 @@
 
 #include "detector/angles.h"
 #include "detector/rotation.h"
-#include "image/face_side.h"
 #include "image/preprocess/warp.h"
 #include "kernel/runtime/convert.h"
 

@@ -2,10 +2,11 @@
 #pragma once
 
 #include "image/byte_image.h"
+#include "image/face_side.h"
 #include "tensor/float3d_alt.h"
 
-inline constexpr float qpt_SAMPLING_DISTANCE = 3;    // of all warps of a pre-template
-inline constexpr int32_t qpt_MAX_CROP_SIDE = 32767;  // of a stored pre-template
+inline constexpr float qpt_SAMPLING_DISTANCE = 3;                // of all warps of a pre-template
+inline constexpr int32_t qpt_MAX_CROP_SIDE = kim_MAX_FACE_SIDE;  // of a coded picture
 
 struct qpt_FaceCrop {
   kts_Float3DAlt map;   // from the image to the crop

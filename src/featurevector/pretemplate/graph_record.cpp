@@ -23,7 +23,7 @@ int64_t recordSize(int32_t nodes) { return wordSize * (1 + valueCount(nodes)); }
 
 kbs_ByteArr qpt_encodeGraph(const kgp_SpatialGraph& graph) {
   const int32_t nodes = graph.nodeCount();
-  krt_require(graph.edgeCount() == 0 && recordSize(nodes) <= INT32_MAX);
+  krt_require(graph.edgeCount() == 0 && nodes <= qpt_MAX_NODES);
   kbs_ByteArr record(int32_t(recordSize(nodes)));
   qpt_putOffsetWord(nodes, record.data(), 1);
   uint8_t* next = record.data() + wordSize;
@@ -46,6 +46,8 @@ kbs_ByteArr qpt_encodeGraph(const kgp_SpatialGraph& graph) {
 }
 
 kgp_SpatialGraph qpt_decodeGraph(const kbs_ByteArr& in) {
+  // Runs may make the record 85 times as long as its code.
+  krt_require(qpt_ByteReader(qpt_bytesOf(in)).count() <= recordSize(qpt_MAX_NODES));
   kbs_ByteArr record;
   qpt_runLengthDecode(in, record);
   const int32_t nodes = qpt_ByteReader(qpt_bytesOf(record)).offsetWord();

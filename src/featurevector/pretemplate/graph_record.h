@@ -8,5 +8,8 @@
 #include "graph/spatial_graph.h"
 #include "kernel/basic/number_arrs.h"
 
-kbs_ByteArr qpt_encodeGraph(const kgp_SpatialGraph& graph);  // fatal for a graph with edges
-kgp_SpatialGraph qpt_decodeGraph(const kbs_ByteArr& in);     // fatal for a malformed record
+inline constexpr int32_t qpt_MAX_NODES = 10000;  // Graphs of faces have about a hundred.
+
+// Fatal for a graph with edges or with more nodes.
+kbs_ByteArr qpt_encodeGraph(const kgp_SpatialGraph& graph);
+kgp_SpatialGraph qpt_decodeGraph(const kbs_ByteArr& in);  // fatal for a malformed record

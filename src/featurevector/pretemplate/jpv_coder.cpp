@@ -12,6 +12,7 @@
 
 #include "featurevector/pretemplate/block_transform.h"
 #include "featurevector/pretemplate/coded_bytes.h"
+#include "featurevector/pretemplate/face_crop.h"
 #include "featurevector/pretemplate/huffman.h"
 #include "kernel/runtime/object_class.h"
 
@@ -156,6 +157,7 @@ void readPlane(qpt_Bytes raw, const qpt_JpvParam& param, kim_ByteImage& plane) {
   qpt_ByteReader reader(raw);
   const int32_t width = reader.count();
   const int32_t height = reader.count();
+  krt_require(std::max(width, height) <= qpt_MAX_CROP_SIDE);
   krt_require(blockHeaderSize * blocksAlong(width) * blocksAlong(height) <=
               int64_t(reader.rest().size()));
   plane.setSize(width, height);

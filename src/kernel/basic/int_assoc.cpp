@@ -10,6 +10,22 @@ void insertAt(kbs_IntArr& array, int32_t position, int32_t value) {
   std::copy_backward(array.begin() + position, array.end() - 1, array.end());
   array[position] = value;
 }
+
+// The order that `add` leaves: ascending, and of equal entries the first one behind the others.
+template <class Compare>
+kbs_IntArr orderOfAdded(int32_t count, const Compare& compare) {
+  kbs_IntArr order(count);
+  order.setIndexSequence(kbs_ASCENDING);
+  kbs_heapSort(order.data(), count, [&](int32_t a, int32_t b) {
+    const int difference = compare(a, b);
+    return difference != 0 ? difference > 0 : a > b;
+  });
+  for (int32_t first = 0, end; first < count; first = end) {
+    for (end = first + 1; end < count && compare(order[first], order[end]) == 0;) ++end;
+    std::rotate(order.begin() + first, order.begin() + first + 1, order.begin() + end);
+  }
+  return order;
+}
 }  // namespace
 
 int32_t kbs_IntAssoc::position(const krt_String& name) const {
@@ -31,6 +47,24 @@ void kbs_IntAssoc::add(const krt_String& name, int32_t id) {
   insertAt(ids_, at, id);
   for (int32_t& index : idOrder_) index += index >= at;
   insertAt(idOrder_, byId, at);
+}
+
+void kbs_IntAssoc::addAll(const std::vector<kbs_String>& names, const kbs_IntArr& ids) {
+  const kbs_IntArr byName = orderOfAdded(ids.size(), [&](int32_t a, int32_t b) {
+    return krt_String::compare(names[size_t(a)], names[size_t(b)]);
+  });
+  kbs_IntArr positions(ids.size());
+  ids_.setSize(ids.size());
+  for (int32_t i = 0; i < ids.size(); ++i) {
+    const int32_t entry = byName[i];
+    names_.append(names[size_t(entry)]);
+    ids_[i] = ids[entry];
+    positions[entry] = i;
+  }
+  idOrder_ = orderOfAdded(ids.size(), [&](int32_t a, int32_t b) {
+    return ids[a] == ids[b] ? 0 : ids[a] < ids[b] ? -1 : 1;
+  });
+  for (int32_t& entry : idOrder_) entry = positions[entry];
 }
 
 void kbs_IntAssoc::clear() {
@@ -61,9 +95,11 @@ ksm_OutStream& kbs_IntAssoc::write(ksm_OutStream& out) const {
 ksm_InStream& kbs_IntAssoc::read(ksm_InStream& in) {
   clear();
   kbs_Object::read(in);
+  std::vector<kbs_String> names;
+  kbs_IntArr ids;
   const auto readEntry = [&] {
     int32_t id;
-    kbs_String name;
+    kbs_String& name = names.emplace_back();
     if (in.isText()) {
       in.readI32(id);
       in.expectKeyword("=");
@@ -73,7 +109,7 @@ ksm_InStream& kbs_IntAssoc::read(ksm_InStream& in) {
       name.readLine(in);
       in.readI32(id);
     }
-    add(name, id);
+    ids.append(id);
   };
   if (!in.isText() || in.acceptKeyword("numberOfAssocs =")) {  // in text the older form
     const int32_t count = in.readCount(5);
@@ -81,5 +117,6 @@ ksm_InStream& kbs_IntAssoc::read(ksm_InStream& in) {
   } else {
     while (!in.acceptKeyword("end_of_list")) readEntry();
   }
+  addAll(names, ids);
   return in;
 }

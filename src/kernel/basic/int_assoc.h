@@ -21,6 +21,7 @@ class kbs_IntAssoc : public kbs_ObjectImpl<kbs_IntAssoc, kbs_Object> {
 
  private:
   int32_t position(const krt_String& name) const;
+  void addAll(const std::vector<kbs_String>& names, const kbs_IntArr& ids);  // while empty
 
   kbs_NodeList<kbs_String> names_;
   kbs_IntArr ids_;

@@ -81,7 +81,13 @@ ksm_OutStream& kbs_ObjectArr::write(ksm_OutStream& out) const {
 ksm_InStream& kbs_ObjectArr::read(ksm_InStream& in) {
   kbs_Object::read(in);
   if (in.isText()) in.expectKeyword("size =");
-  setSize(in.readCount(1));
-  for (kbs_ObjectRef& element : *this) element.read(in);
+  const int32_t count = in.readCount(1);
+  // Arrays inside one another could each ask for as many elements as there are bytes left. So the
+  // array grows with what has been read.
+  setSize(0);
+  for (int32_t i = 0; i < count; ++i) {
+    if (i == size()) elements_.resize(int32_t(std::min<int64_t>(count, 2 * int64_t(i) + 8)));
+    elements_[i].read(in);
+  }
   return in;
 }

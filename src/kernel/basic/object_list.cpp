@@ -52,7 +52,7 @@ ksm_InStream& readAnyList(ksm_InStream& in, List& list, Elements& elements) {
     other.read(in);
     krt_require(bool(other));
     if (other.object->isKindOf(kbs_StringListObj::descriptor())) krt_require(in.mayNameFiles);
-    list.copy(*other.object);
+    list.copy(*other.object, kbs_SHARE);  // nobody else holds what has just been read
   } else {
     krt_require(in.isText() && in.mayNameFiles);  // no binary file is a list of names
     kbs_StringList names;
@@ -85,17 +85,16 @@ int32_t kbs_ObjectList::indexOf(const kbs_Object& object) const {
   return i;
 }
 
-kbs_Object& kbs_ObjectList::copy(const kbs_Object& other) {
-  if (const auto* list = kbs_maybe<kbs_ObjectList>(&other)) {
-    *this = *list;
-  } else if (const auto* names = kbs_maybe<kbs_StringListObj>(&other)) {
+kbs_Object& kbs_ObjectList::copy(const kbs_Object& other, int32_t mode) {
+  if (const auto* names = kbs_maybe<kbs_StringListObj>(&other)) {
     kbs_ObjectFList files;
     files.setFileNames(names->list);
     assign(files, kbs_CLONE);
   } else {
-    krt_require(other.isKindOf(kbs_ObjectArr::descriptor()) ||
+    krt_require(other.isKindOf(kbs_ObjectList::descriptor()) ||
+                other.isKindOf(kbs_ObjectArr::descriptor()) ||
                 other.isKindOf(kbs_ObjectFList::descriptor()));
-    assign(kbs_as<kbs_ObjectCollection>(other), kbs_CLONE);
+    assign(kbs_as<kbs_ObjectCollection>(other), mode);
   }
   return *this;
 }
@@ -145,17 +144,24 @@ void kbs_ObjectFList::unload(int32_t i, bool recursive) {
     elements_[i].link.object = nullptr;
 }
 
-kbs_Object& kbs_ObjectFList::copy(const kbs_Object& other) {
+kbs_Object& kbs_ObjectFList::copy(const kbs_Object& other, int32_t mode) {
+  if (this == &other) return *this;
   if (const auto* files = kbs_maybe<kbs_ObjectFList>(&other)) {
-    *this = *files;
+    elements_.setSize(files->size());
+    for (int32_t i = 0; i < size(); ++i)
+      if (mode == kbs_SHARE)
+        elements_[i].link = files->elements_[i].link;
+      else
+        elements_[i] = files->elements_[i];
   } else if (const auto* names = kbs_maybe<kbs_StringListObj>(&other)) {
     setFileNames(names->list);
   } else {
     const auto& list = kbs_as<kbs_ObjectList>(other);
     clear();
     for (int32_t i = 0; i < list.size(); ++i) {
-      kbs_ObjectFRef& element = elements_.append();
-      if (const kbs_Object* object = list.element(i)) element.setClone(*object);
+      kbs_ObjectRef element;
+      kbs_transfer(list, i, mode, element);
+      elements_.append().link.object = element.object;
     }
   }
   return *this;

@@ -25,7 +25,8 @@ class kbs_ObjectList : public kbs_ObjectImpl<kbs_ObjectList, kbs_ObjectCollectio
   int32_t indexOf(const kbs_Object& object) const override;  // that very object, or size()
 
   // Takes an array, a list, a list of files, or the names of files.
-  kbs_Object& copy(const kbs_Object& other) override;
+  kbs_Object& copy(const kbs_Object& other) override { return copy(other, kbs_CLONE); }
+  kbs_Object& copy(const kbs_Object& other, int32_t mode);
   kbs_Object& deepCopy(const kbs_Object& other) override;
   bool operator==(const kbs_Object& other) const override;
   void clear() override { elements_.clear(); }
@@ -58,7 +59,9 @@ class kbs_ObjectFList : public kbs_ObjectImpl<kbs_ObjectFList, kbs_ObjectCollect
   int32_t size() const override { return elements_.size(); }
   void unload(int32_t i, bool recursive) override;
 
-  kbs_Object& copy(const kbs_Object& other) override;  // a list of files, a list, or names
+  // Takes a list of files, a list, or the names of files.
+  kbs_Object& copy(const kbs_Object& other) override { return copy(other, kbs_CLONE); }
+  kbs_Object& copy(const kbs_Object& other, int32_t mode);
   kbs_Object& deepCopy(const kbs_Object& other) override;
   bool operator==(const kbs_Object& other) const override;
   void resolveRefs() override;  // loads everything and forgets the names

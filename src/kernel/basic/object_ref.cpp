@@ -95,7 +95,7 @@ void kbs_ObjectRef::loadQuotedFile(ksm_InStream& in) {
 }
 
 krt_TmplPtr<kbs_Object> kbs_readObject(ksm_InStream& in) {
-  krt_NestingGuard guard(krt_Nesting::objects, krt_Nesting::deepestObject);
+  krt_NestingGuard guard(krt_Nesting::objects, in.deepestObject);
   const kbs_ClassId next = kbs_ClassId::peek(in);
   krt_require(next.id != 0);
   if (next.id == kbs_ObjectFRef::descriptor().id) {

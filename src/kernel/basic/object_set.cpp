@@ -1,5 +1,7 @@
 #include "kernel/basic/object_set.h"
 
+#include <vector>
+
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(kbs_ObjectSet, kbs_ObjectCollection);
@@ -109,25 +111,35 @@ ksm_OutStream& kbs_ObjectSet::write(ksm_OutStream& out) const {
   return out;
 }
 
+// The ids may come in any order.
 ksm_InStream& kbs_ObjectSet::read(ksm_InStream& in) {
   clear();
   kbs_Object::read(in);
+  kbs_IntArr ids;
+  std::vector<kbs_ObjectRef> elements;
   if (in.isText()) {
     while (!in.acceptKeyword("end_of_list")) {
-      if (in.eof() && size() > 0) break;
+      if (in.eof() && ids.size() > 0) break;
       int32_t id;
       in.expectKeyword("id =");
       in.readI32(id);
-      insertNew(id).read(in);
+      ids.append(id);
+      elements.emplace_back().read(in);
     }
-    return in;
+  } else {
+    ids.read(in);
+    if (in.mode != ksm_BINARY_4 && in.mode != ksm_BINARY_5) {
+      int32_t unused;  // the ids decide how many elements there are
+      in.readI32(unused);
+    }
+    for (int32_t i = 0; i < ids.size(); ++i) elements.emplace_back().read(in);
   }
-  kbs_IntArr ids;
-  ids.read(in);
-  if (in.mode != ksm_BINARY_4 && in.mode != ksm_BINARY_5) {
-    int32_t unused;  // the ids decide how many elements there are
-    in.readI32(unused);
+
+  const kbs_IntArr order = ids.sortIndexed(ids, kbs_ASCENDING);
+  for (int32_t i = 0; i < order.size(); ++i) {
+    krt_require(i == 0 || ids[i - 1] < ids[i]);
+    ids_.append(ids[i]);
+    elements_.append(std::move(elements[size_t(order[i])]));
   }
-  for (const int32_t id : ids) insertNew(id).read(in);
   return in;
 }

@@ -34,6 +34,7 @@ struct krt_Nesting {
   static int32_t objects;
   static int32_t files;
   static constexpr int32_t deepestObject = 3000;  // trees made from cascades: one level a stage
+  static constexpr int32_t deepestItem = 32;      // in records and pre-templates, which need 3
   static constexpr int32_t deepestFile = 100;
 };
 

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <utility>
 
 #include "kernel/runtime/open_files.h"
 #include "kernel/runtime/paths.h"
@@ -24,7 +25,7 @@ ksm_FileOutStream::ksm_FileOutStream(int fd, int32_t newMode, Descriptor kind)
   buffer_.setSize(bufferSize);
 }
 
-// Nothing fatal may happen here: who cares about the last bytes has flushed.
+// Nothing fatal may happen here: who cares about the last bytes has called close.
 ksm_FileOutStream::~ksm_FileOutStream() {
   if (!isOpen()) return;
   transfer();
@@ -49,10 +50,10 @@ void ksm_FileOutStream::open(const krt_String& name, int32_t newMode, bool trunc
 void ksm_FileOutStream::close() {
   if (!isOpen()) return;
   flush();
-  if (kind_ == Descriptor::Owned) krt_closeFile(fd_);
-  fd_ = -1;
+  const int fd = std::exchange(fd_, -1);
   buffer_.setSize(0);
   fileSize_ = position_ = buffered_ = 0;
+  if (kind_ == Descriptor::Owned) krt_require(krt_closeFile(fd));
 }
 
 bool ksm_FileOutStream::transfer() {

@@ -22,6 +22,8 @@ class ksm_FileOutStream : public ksm_OutStream {
 
   // Starts at the beginning; without `truncate` the file keeps what lies behind the written bytes.
   void open(const krt_String& name, int32_t mode, bool truncate);
+  // Fatal unless everything is stored. Network drives and quotas may report it only here.
+  void close();
 
   void flush() override;
   bool put(char c) override;
@@ -37,7 +39,6 @@ class ksm_FileOutStream : public ksm_OutStream {
 
  private:
   bool transfer();  // false when the file refuses the data
-  void close();
 
   krt_String name_;
   krt_String directory_;

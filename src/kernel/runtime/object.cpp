@@ -36,9 +36,9 @@ krt_TmplPtr<kbs_Object> kbs_Object::clone() const {
 }
 
 void kbs_Object::writeToFile(const krt_String& fileName, int32_t mode) const {
-  const krt_TmplPtr<ksm_OutStream> out = ksm_openOutStream(fileName, mode, true);
+  const krt_TmplPtr<ksm_FileOutStream> out = ksm_openOutStream(fileName, mode, true);
   write(*out);
-  out->flush();  // a full disk must be met here, not in the destructor
+  out->close();  // a full disk must be met here, not in the destructor
 }
 
 void kbs_Object::readFromFile(const krt_String& fileName) {

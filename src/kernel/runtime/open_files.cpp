@@ -17,11 +17,11 @@ void krt_noteOpenFile(int fd) {
   krt_require(fileCount < mostFiles);
 }
 
-void krt_closeFile(int fd) {
+bool krt_closeFile(int fd) {
   int* const found = std::find(files, files + fileCount, fd);
-  if (found == files + fileCount) return;
+  if (found == files + fileCount) return true;
   *found = files[--fileCount];
-  ::close(fd);
+  return ::close(fd) == 0;
 }
 
 void krt_closeAllFiles() {

@@ -3,5 +3,7 @@
 #pragma once
 
 void krt_noteOpenFile(int fd);
-void krt_closeFile(int fd);  // does nothing when the fatal path has closed it
+// False when the system reports an error, which may be the first word of data that it could not
+// store. Does nothing when the fatal path has closed the file.
+bool krt_closeFile(int fd);
 void krt_closeAllFiles();

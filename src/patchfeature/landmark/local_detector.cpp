@@ -81,9 +81,10 @@ void qpf_LocalDetector::dropMarkedNodes() {
     if (!isMarked(node)) kept.append(node);
   if (kept.size() == nodes.size()) return;
 
-  for (int32_t node = nodes.size() - 1; node >= 0; --node)
-    if (isMarked(node))
-      for (kbs_StringList* labels : {&labels1, &labels2, &labels3}) labels->remove(node);
+  for (kbs_StringList* labels : {&labels1, &labels2, &labels3}) {
+    for (int32_t i = 0; i < kept.size(); ++i) std::swap((*labels)[i], (*labels)[kept[i]]);
+    labels->setSize(kept.size());
+  }
   nodes = qde_selectPoints(nodes, kept);
   if (featureArr) featureArr.object = featuresOfNodes(featureArr.as<kbs_ObjectCollection>(), kept);
   work_->featuresPrepared = false;

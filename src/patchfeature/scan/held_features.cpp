@@ -20,7 +20,7 @@ void qpf_listFeatures(const kbs_ObjectRef& held, kbs_ObjectArr& list) {
 static bool unwrapDetector(kbs_ObjectRef& held, qpf_FeatureOfDetector featureOf) {
   const kbs_ObjectRef* feature = featureOf(held.object.get());
   if (!feature) return false;
-  held = kbs_ObjectRef(*feature);
+  held.object = feature->object;  // needs no copy, since the detector goes
   return true;
 }
 

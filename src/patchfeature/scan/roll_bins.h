@@ -20,16 +20,16 @@ struct qpf_RollBin {
 
 inline float qpf_rollStep(int32_t features) { return float(90.0 / features); }
 
-// The bins that reach into the range, in rising order. It is cut off at -180 and 180, unless it is
-// as wide as the whole circle.
+// The bins that reach into the range around the circle, in rising order.
 inline std::vector<qpf_RollBin> qpf_rollBins(int32_t features, const qpf_RollRange& range) {
   const float step = qpf_rollStep(features);
   const float low = range.start - step / 2;
   const float high = range.start + range.width + step / 2;
+  const auto covers = [&](float roll) { return low < roll && roll < high; };
   std::vector<qpf_RollBin> bins;
   for (int32_t bin = 0; bin < 4 * features; ++bin) {
     const float roll = float(bin - 2 * features) * step;
-    if (range.width >= 360 || (low < roll && roll < high))
+    if (range.width >= 360 || covers(roll) || covers(roll + 360) || covers(roll - 360))
       bins.push_back({roll, bin % features, bin / features - 2});
   }
   return bins;

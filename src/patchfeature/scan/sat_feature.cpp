@@ -88,7 +88,7 @@ void qpf_SatFeature::fields(kbs_FieldIo& io) {
   io("graph ref =         ", graph);
   if (io.reading() && io.isText()) {
     if (const auto* detector = kbs_maybe<qpf_SatDetector>(graph.object.get()))
-      graph = kbs_ObjectRef(detector->settings.refGraph);
+      graph.object = detector->settings.refGraph.object;
     krt_require(!graph || graph.object->isKindOf(kgp_SpatialGraph::descriptor()));
   }
   qpf_featureField(io, "pre feature ref =   ", preFeature, qpf_SatDetector::featureOf);

@@ -20,6 +20,7 @@
 #include "featurevector/maps/image_projector.h"
 #include "gabor/on_demand_jet_image.h"
 #include "kernel/basic/object_list.h"
+#include "pipeline/status_converter.h"
 #include "pipeline/visual_cue_converter.h"
 #include "rectfeature/feature/feature.h"
 #include "support/expect_fatal.h"
@@ -302,6 +303,13 @@ TEST(TemplateMakers, MakeNoTemplateWhereEverybodyWouldLookTheSame) {
       EXPECT_EQ(result.approved(), c.made) << c.what;
     }
     for (const auto& landmarks : mistakes) EXPECT_FATAL(run(80, landmarks));
+
+    kpi_CommonDCR noFace = recordOf(noisePicture(80, 80), {});
+    noFace.items().remove(kpi_MAIN_SPATIAL_GRAPH);
+    EXPECT_FATAL(held.as<kpi_Module>().in(noFace));  // nobody has looked for a face
+    noFace.setApproved(false);
+    held.as<kpi_Module>().processApprovedOnly = false;
+    EXPECT_FALSE(held.as<kpi_Module>().in(noFace).out().approved());
   }
 }
 
@@ -418,6 +426,24 @@ TEST(FusedConverter, CollectsTheTemplatesOfItsMakers) {
   maker.converterList.appendEmpty().setClone(refusing);
   maker.converterList.appendEmpty().setClone(advancedMaker());
   EXPECT_FALSE(maker.in(faceRecord()).out().findObject(kpi_MAIN_VISUAL_CUE));
+}
+
+// The first maker's landmarker refuses the face, so the second one lets it pass.
+TEST(FusedConverter, TakesNoTemplateTwice) {
+  kpi_StatusCnv refusal;
+  refusal.statusAnd = 0;
+  qfr_AdvancedConverter first = advancedMaker();
+  first.lmRef.setClone(refusal);
+
+  qfr_FusedConverter fused;
+  fused.converterList.appendEmpty().setClone(first);
+  fused.converterList.appendEmpty().setClone(highResMaker(32));
+  EXPECT_FALSE(fused.in(faceRecord()).out().findObject(kpi_MAIN_VISUAL_CUE));
+
+  qfh_TwinConverter twin;
+  twin.firstMaker.setClone(first);
+  twin.secondMaker.setClone(highResMaker(32));
+  EXPECT_FALSE(madeBy<qfh_TwinCue>(twin).second);
 }
 
 TEST(TwinConverter, DoesWithoutTheSecondTemplateButNotWithoutTheFirst) {

@@ -5,10 +5,17 @@
 #include "detector/angles.h"
 #include "detector/rotation.h"
 #include "featurevector/image_utils.h"
+#include "image/image_info.h"
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "kernel/basic/object_list.h"
+#include "pipeline/affine_converter.h"
+#include "pipeline/background_converter.h"
+#include "pipeline/crop_converter.h"
+#include "pipeline/histogram_converter.h"
+#include "pipeline/pos_cor_cnv.h"
 #include "support/expect_fatal.h"
+#include "support/face_record.h"
 #include "support/found_faces.h"
 #include "support/make_graph.h"
 #include "support/stream_forms.h"
@@ -113,6 +120,34 @@ TEST_F(RealFinder, AListOfTwoHandsOutNoFaceOfTheLastPicture) {
   EXPECT_FALSE(none.approved());
   EXPECT_EQ(none.imageWidth(), photograph("bricks.pgm").imageWidth());
   expectToKeepFacesForTheirPicture(finder.module(), photograph("group.pgm").dcr());
+}
+
+TEST_F(RealFinder, AConverterLeavesThePictureToTheOtherFaces) {
+  kpi_CrpRszCnv crop;
+  kpi_AltCnv align;
+  align.srcObjIds.append(kpi_MAIN_BYTE_IMAGE);
+  align.dstObjIds.append(kpi_MAIN_BYTE_IMAGE);
+  kpi_PosCorCnv turnUpright;
+  kpi_HstEquCnv equalise;
+  kpi_BckSupCnv suppress;
+  equalise.imageSectionType = suppress.imageSectionType = kpi_WHOLE_IMAGE;
+  suppress.subBoundingBox.set(0.4f, 0.4f, 0.6f, 0.6f);
+  for (kpi_Module* converter :
+       std::initializer_list<kpi_Module*>{&crop, &align, &turnUpright, &equalise, &suppress}) {
+    SCOPED_TRACE(converter->classId().name);
+    photograph("group.pgm") >> finder;
+    for (int face = 0; face < 3; ++face) {
+      const kpi_CommonDCR record = finder.out().dcr();
+      const auto isWhole = [&] {
+        return record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(greyPhotograph("group.pgm")) &&
+               !record.item<kim_ImageInfo>(kpi_MAIN_IMAGE_INFO).backgroundSuppression;
+      };
+      EXPECT_TRUE(isWhole());
+      record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).principalMat.initRotationZ(0.5f);
+      converter->in(record);
+      EXPECT_FALSE(isWhole());
+    }
+  }
 }
 
 TEST_F(RealFinder, PicturesWithoutRoomForAFaceAreOrdinaryInput) {

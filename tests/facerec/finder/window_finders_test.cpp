@@ -128,7 +128,8 @@ TEST(BitFaceFinder, KeepsTheStrongestViewOfAFaceWithItsRoll) {
   finder.detector.object = detector;
   kim_ByteImage picture = flatPicture(90, 60);
   picture(65, 20) = 255;
-  const kpi_CommonDCR record = recordWith(picture).dcr();
+  kpi_CommonDCR record = recordWith(picture).dcr();
+  record.make<kbs_FloatArr>(kpi_POSE_INFO);  // of a face that another finder found
   EXPECT_TRUE(nodeLiesAt(qmx_DCR(finder.in(record).out()), 1, 75, 20));
 
   const float steps[] = {90, 90};

@@ -108,6 +108,10 @@ TEST(GraphRecord, KeepsNodesInFixedPoint) {
   graph.appendNode();
   graph.addEdge(0, 1);
   EXPECT_FATAL(qpt_encodeGraph(graph));
+
+  graph.resetNodes(10000);
+  EXPECT_EQ(qpt_decodeGraph(qpt_encodeGraph(graph)).nodeCount(), 10000);
+  EXPECT_FATAL(qpt_decodeGraph(arrayOf(through(qpt_runLengthEncode, Bytes(1000000)))));
 }
 
 TEST(BlockTransform, IsTheTextbookCosineTransform) {
@@ -193,6 +197,13 @@ TEST(JpvCoder, RefusesLyingStreams) {
       Bytes(9, 0),
   };
   for (const Bytes& raw : streams) EXPECT_FATAL(imageOf(raw));
+  const auto rowOfBlocks = [](uint8_t lowByteOfWidth) {
+    Bytes raw = {lowByteOfWidth, 0x10, 0, 0, 1, 0, 0, 0};
+    raw.resize(raw.size() + 2 * 513, 0x80);
+    return raw;
+  };
+  EXPECT_EQ(imageOf(rowOfBlocks(0)).width(), 4096);
+  EXPECT_FATAL(imageOf(rowOfBlocks(1)));
 
   const Bytes unequalPlanes = {0x8A, 0x80, 0x80, 0x80, 1, 0, 0, 0, 1, 0, 0,    0,
                                0x80, 0x80, 2,    0,    0, 0, 1, 0, 0, 0, 0x80, 0x80};

@@ -4,6 +4,7 @@
 #include "kernel/basic/int_assoc.h"
 #include "kernel/basic/object_list.h"
 #include "kernel/basic/object_set.h"
+#include "kernel/basic/random.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_in_stream.h"
@@ -123,6 +124,17 @@ TEST(ObjectSet, KeepsItsIdsInEveryFormAndCopy) {
   }
 }
 
+TEST(ObjectSet, ReadsIdsInAnyOrderButNoneTwice) {
+  kbs_ObjectSet set;
+  set.readFromString(
+      "kbs_ObjectSet id = 7 kbs_IntObj 1 id = -2 NULL id = 5 kbs_IntObj 3 end_of_list");
+  const int32_t ids[] = {-2, 5, 7};
+  EXPECT_TRUE(std::equal(set.ids().begin(), set.ids().end(), ids, ids + 3));
+  EXPECT_EQ(at(set, 7), 1);
+  EXPECT_EQ(at(set, 5), 3);
+  EXPECT_FATAL(set.readFromString("kbs_ObjectSet id = 7 NULL id = 5 NULL id = 7 NULL end_of_list"));
+}
+
 TEST(StringList, BothTextFormsAndLines) {
   kbs_StringListObj list;
   list.readFromString("kbs_StringListObj size = 2 \"a\" \"b\"");
@@ -151,6 +163,27 @@ TEST(IntAssoc, SortsByNameAndById) {
   names.add("a", 0);
   const int32_t order[] = {1, 2, 3, 4, 0};
   EXPECT_TRUE(std::equal(names.idOrder().begin(), names.idOrder().end(), order, order + 5));
+}
+
+// Also among equal names and equal ids, whose order decides what is found.
+TEST(IntAssoc, ReadsEntriesAsIfTheyWereAdded) {
+  for (uint32_t round = 0, random = 1; round < 50; ++round) {
+    kbs_IntAssoc added, read;
+    std::string text = "kbs_IntAssoc ";
+    for (uint32_t i = 0; i < round; ++i) {
+      random = kbs_nextRandom(random);
+      const std::string name = std::to_string(random / 64 % 8);
+      const int32_t id = int32_t(random / 4096 % 8);
+      added.add(name.c_str(), id);
+      text += std::to_string(id) + " = " + name + "\n";
+    }
+    read.readFromString((text + "end_of_list").c_str());
+    kbs_String expected, found;
+    added.writeToString(expected);
+    read.writeToString(found);
+    EXPECT_STREQ(found.c_str(), expected.c_str());
+    EXPECT_TRUE(read.idOrder() == added.idOrder());
+  }
 }
 
 }  // namespace

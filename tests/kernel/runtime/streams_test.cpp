@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cmath>
 #include <filesystem>
 #include <string>
@@ -16,6 +18,15 @@
 #include "kernel/runtime/proxy_streams.h"
 #include "support/expect_fatal.h"
 #include "support/test_files.h"
+
+// Stands in for the system's close, which on network drives reports that data are lost.
+static bool closingFails = false;
+extern "C" int close(int fd) {
+  const int result = int(::syscall(SYS_close, fd));
+  if (!closingFails) return result;
+  errno = EDQUOT;
+  return -1;
+}
 
 namespace {
 
@@ -320,6 +331,13 @@ TEST(OutStreamsDeathTest, WhatCannotBeStored) {
   kbs_FloatArr array(10);
   EXPECT_FATAL(array.writeToFile("/dev/full", ksm_BINARY));
   EXPECT_FATAL(array.writeToFile("/no/such/folder/x", ksm_BINARY));
+  const std::string path = temporary("quota");
+  const auto writeBeyondQuota = [&] {
+    closingFails = true;
+    array.writeToFile(path.c_str(), ksm_BINARY);
+  };
+  EXPECT_FATAL(writeBeyondQuota());
+  std::filesystem::remove(path);
   char small[10];
   ksm_MemOutStream fixed(small, 10, ksm_BINARY);
   fixed.writeExact("0123456789", 1, 10);

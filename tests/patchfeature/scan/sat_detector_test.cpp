@@ -165,6 +165,7 @@ TEST(SatDetector, FindsTurnedPatternsWithinItsRollRange) {
   };
   for (const float start : {-180.0f, 0.0f, -420.0f})
     EXPECT_EQ(rolls(start, 360), (std::vector<float>{0, 90, -180, -90})) << start;
+  EXPECT_EQ(rolls(140, 60), (std::vector<float>{-180}));  // as for a tracked face upside down
   EXPECT_EQ(rolls(-45, 91), (std::vector<float>{0, 90}));
 
   kgp_SpatialGraph landmarks;
