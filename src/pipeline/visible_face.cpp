@@ -28,19 +28,14 @@ bool kpi_hasVisibleFace(const kpi_CommonDCR& record) {
     hasExtent = hasExtent || lieApart(node, landmarks.node(0));
     anyInside = anyInside || isInside(node, picture);
   }
-  // A finder that found nothing may have left a guess without a size.
-  const auto refuse = [&] {
-    krt_require(!record.approved());
-    return false;
-  };
-  if (!hasExtent && landmarks.nodeCount() >= 2) return refuse();
+  krt_require(hasExtent || landmarks.nodeCount() < 2);
 
   // A maker may align the face by its eyes alone, wherever the other landmarks are.
   const int32_t leftEye = landmarks.indexOfId(0), rightEye = landmarks.indexOfId(1);
   if (leftEye < 0 || rightEye < 0) return anyInside;
   const kgp_SpatialNode& left = landmarks.node(leftEye);
   const kgp_SpatialNode& right = landmarks.node(rightEye);
-  if (!lieApart(left, right)) return refuse();
+  krt_require(lieApart(left, right));
   return isInside(left, picture) || isInside(right, picture);
 }
 

@@ -10,6 +10,7 @@
 #include "facerec/landmarker/qde_landmarker.h"
 #include "facerec/quality/live_check_module.h"
 #include "facerec/quality/quality_filter.h"
+#include "image/rgb_byte_image.h"
 #include "patchfeature/landmark/local_detector.h"
 #include "pipeline/crop_converter.h"
 #include "pipeline/motion_cor.h"
@@ -86,6 +87,16 @@ TEST(QdeLandmarker, RaisesTheConfidenceWhereThatIsANumberAndAlwaysApproves) {
     EXPECT_TRUE(record.approved());
     EXPECT_EQ(record.findObject(kpi_POSE_INFO), nullptr);
   }
+}
+
+TEST(QdeLandmarker, TakesAColourPictureForAGreyDetector) {
+  qfr_QdeLandmarker landmarker;
+  landmarker.detector.object = krt_new<Shifter>(1);
+  landmarker.allowColor = true;
+  kpi_CommonDCR record = recordWithLandmarks(eyes());
+  record.setImageCopy(kim_RGBByteImage(8, 8));
+  record = landmarker.in(record).out();
+  expectNodes(record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH), {{0, 11, 20}, {1, 31, 20}});
 }
 
 TEST(QdeLandmarker, WarpsTheFrontGraphOntoTheLandmarksAndGivesItThePose) {
@@ -171,6 +182,9 @@ TEST(FaceModules, LetAPictureWithoutAFacePass) {
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
     record.setApproved(false);
     EXPECT_FALSE(module->in(record).out().approved());
+    // What a scan leaves that saw no window.
+    record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = makeGraph({{0, 0, 0}, {1, 0, 0}});
+    EXPECT_FALSE(module->in(record).out().approved()) << module->classId().name;
   }
 }
 
