@@ -25,8 +25,9 @@ void expectDecomposed(const kts_FloatMat& x, float tolerance) {
   const kts_FloatMat products = u.transposed() * u;
   for (int32_t i = 0; i < n; ++i)
     for (int32_t j = 0; j < n; ++j)  // rounding errors are all that is left of the smallest values
-      if (std::min(sigma[i], sigma[j]) > sigma[0] / 100)
+      if (std::min(sigma[i], sigma[j]) > sigma[0] / 100) {
         EXPECT_NEAR(products[i][j], i == j, 1e-3) << i << " " << j;
+      }
   for (int32_t j = 0; j + 1 < n; ++j) EXPECT_GE(sigma[j], sigma[j + 1] * 0.999f);
 }
 
