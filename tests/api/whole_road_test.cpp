@@ -138,6 +138,24 @@ TEST_P(WholeRoad, MakesTheTemplateOfAPreTemplate) {
   EXPECT_GT(relator.compare(templateOf(face).data(), templateOf(restored).data()), 0.99f);
 }
 
+TEST_P(WholeRoad, ARestoredFaceLeavesThePictureToTheOtherFaces) {
+  qmx_GeneralModule keeper;
+  read(keeper, "pre_template.txt");
+  qmx_DCR picture;
+  picture.readGrayByteImage(photographPath("group.pgm").c_str());
+  const int width = picture.imageWidth();
+  picture >> finder;
+  for (int i = 0; i < 3; ++i) {
+    qmx_DCR face = finder.out();
+    EXPECT_EQ(face.imageWidth(), width);
+    for (const char* mode : {"out", "restore"}) {
+      keeper.execute("set pretemplate mode", mode);
+      face = (face >> keeper).out();
+    }
+    EXPECT_LT(face.imageWidth(), width);
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(TextAndBinaryModels, WholeRoad, testing::Values(ksm_TEXT, ksm_BINARY));
 
 // The usual pairs cap splits a list of more than 5000 templates into chunks that never meet. Here
