@@ -17,10 +17,11 @@ void kpi_CopyCnv::inProcess() {
       continue;
     }
     const krt_TmplPtr<kbs_Object> source = record_.object(entry.source);
+    kbs_ObjectRef& destination = record_.itemRef(entry.destination);
     if (entry.mode == copyMode)
-      record_.getOrCreate(entry.destination, source->classId())->copy(*source);
+      destination.setClone(*source);
     else
-      record_.itemRef(entry.destination).object = source;
+      destination.object = source;
   }
 }
 

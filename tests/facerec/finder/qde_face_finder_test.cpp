@@ -11,6 +11,7 @@
 #include "kernel/basic/object_list.h"
 #include "pipeline/affine_converter.h"
 #include "pipeline/background_converter.h"
+#include "pipeline/copy_converter.h"
 #include "pipeline/crop_converter.h"
 #include "pipeline/histogram_converter.h"
 #include "pipeline/pos_cor_cnv.h"
@@ -132,18 +133,21 @@ TEST_F(RealFinder, AConverterLeavesThePictureToTheOtherFaces) {
   kpi_BckSupCnv suppress;
   equalise.imageSectionType = suppress.imageSectionType = kpi_WHOLE_IMAGE;
   suppress.subBoundingBox.set(0.4f, 0.4f, 0.6f, 0.6f);
-  for (kpi_Module* converter :
-       std::initializer_list<kpi_Module*>{&crop, &align, &turnUpright, &equalise, &suppress}) {
+  kpi_CopyCnv copy;
+  copy.entries.push_back({kpi_CopyCnv::copyMode, kpi_TEMP_IMAGE, kpi_MAIN_BYTE_IMAGE});
+  for (kpi_Module* converter : std::initializer_list<kpi_Module*>{&crop, &align, &turnUpright,
+                                                                  &equalise, &suppress, &copy}) {
     SCOPED_TRACE(converter->classId().name);
     photograph("group.pgm") >> finder;
     for (int face = 0; face < 3; ++face) {
-      const kpi_CommonDCR record = finder.out().dcr();
+      kpi_CommonDCR record = finder.out().dcr();
       const auto isWhole = [&] {
         return record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(greyPhotograph("group.pgm")) &&
                !record.item<kim_ImageInfo>(kpi_MAIN_IMAGE_INFO).backgroundSuppression;
       };
       EXPECT_TRUE(isWhole());
       record.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).principalMat.initRotationZ(0.5f);
+      record.make<kim_ByteImage>(kpi_TEMP_IMAGE);
       converter->in(record);
       EXPECT_FALSE(isWhole());
     }
