@@ -10,6 +10,7 @@
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/object_class.h"
 #include "pipeline/command_argument.h"
+#include "pipeline/no_face.h"
 #include "pipeline/record_image.h"
 
 KBS_CLASS(qcl_BinClassifierModule, kpi_Module);
@@ -41,6 +42,11 @@ void itemIdValue(kbs_FieldIo& io, int32_t& id) {
   id = kpi_objectIdFromName(name.c_str());
 }
 
+// A pre-template brings a face of its own.
+bool hasNothingToJudge(const kpi_CommonDCR& record) {
+  return kpi_hasNoFace(record) && !record.findObject(kpi_PRE_CUE);
+}
+
 }  // namespace
 
 qcl_Face qcl_getImageAndGraph(const kpi_CommonDCR& record, bool passColorImage) {
@@ -57,6 +63,7 @@ qcl_Face qcl_getImageAndGraph(const kpi_CommonDCR& record, bool passColorImage) 
 }
 
 void qcl_BinClassifierModule::inProcess() {
+  if (hasNothingToJudge(record_)) return;
   const auto& judge = classifier.as<qcl_BinClassifier>();
   const qcl_Face face = qcl_getImageAndGraph(record_, passColorImage);
   if (!judge.canClassify(*face.graph)) return record_.setApproved(false);
@@ -80,6 +87,7 @@ void qcl_BinClassifierModule::fields(kbs_FieldIo& io) {
 }
 
 void qcl_MultiClassifierModule::inProcess() {
+  if (hasNothingToJudge(record_)) return;
   const auto& judge = classifier.as<qcl_MultiClassifier>();
   const qcl_Face face = qcl_getImageAndGraph(record_, passColorImage);
   if (!judge.canClassify(*face.graph)) return record_.setApproved(false);

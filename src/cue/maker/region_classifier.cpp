@@ -1,12 +1,14 @@
 #include "cue/maker/region_classifier.h"
 
 #include "kernel/runtime/object_class.h"
+#include "pipeline/no_face.h"
 #include "rectfeature/feature/feature.h"
 #include "rectfeature/feature/integral_image.h"
 
 KBS_CLASS(qfh_RegionClassifier, kpi_Module);
 
 void qfh_RegionClassifier::inProcess() {
+  if (kpi_hasNoFace(record_)) return;
   const auto& classifier = feature.as<krf_ScanFeature>();
   const int32_t width = refRegion.width();
   const int32_t height = refRegion.height();

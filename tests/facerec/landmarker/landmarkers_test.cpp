@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "bitfeature/landmark/local_detector.h"
+#include "classifier/classifier_modules.h"
 #include "cue/maker/advanced_converter.h"
+#include "cue/maker/region_classifier.h"
 #include "detector/local_detector_combinators.h"
 #include "detector/pose_estimator.h"
 #include "detector/rotation.h"
@@ -173,10 +175,13 @@ TEST(FaceModules, LetAPictureWithoutAFacePass) {
   qfr_QualityFilter qualityFilter;
   qfr_LiveCheckModule liveCheck;
   qfr_AdvancedConverter templateMaker;
-  for (kpi_Module* module :
-       std::vector<kpi_Module*>{&landmarker, &bitLandmarker, &creator, &converter, &rectLandmarker,
-                                &poseEstimator, &poseCorrection, &motionCorrection, &cropper,
-                                &qualityFilter, &liveCheck, &templateMaker}) {
+  qcl_BinClassifierModule binaryJudge;
+  qcl_MultiClassifierModule multiJudge;
+  qfh_RegionClassifier regionJudge;
+  for (kpi_Module* module : std::vector<kpi_Module*>{
+           &landmarker, &bitLandmarker, &creator, &converter, &rectLandmarker, &poseEstimator,
+           &poseCorrection, &motionCorrection, &cropper, &qualityFilter, &liveCheck, &templateMaker,
+           &binaryJudge, &multiJudge, &regionJudge}) {
     module->processApprovedOnly = false;
     kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
