@@ -1,4 +1,4 @@
-// Binary attributes, judged by staged features on a grey picture.
+// Binary attributes, judged by staged features on the luminance of a picture.
 #pragma once
 
 #include "classifier/classifier.h"

@@ -1,5 +1,5 @@
-// An attribute with several classes, judged by staged features on a grey picture. Each feature
-// gives a mean confidence; from that vector come the scores, which lie between -1 and 1.
+// An attribute with several classes, judged by staged features on the luminance of a picture. Each
+// feature gives a mean confidence; from that vector come the scores, which lie between -1 and 1.
 #pragma once
 
 #include "classifier/classifier.h"

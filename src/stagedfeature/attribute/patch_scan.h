@@ -17,7 +17,7 @@ class qlf_PatchScan {
 
  protected:
   bool canCutPatch(const kgp_SpatialGraph& graph) const;
-  // Fatal unless the image is a grey one.
+  // Takes a grey picture, or the luminance of a colour picture.
   void cutPatch(const kim_Image& image, const kgp_SpatialGraph& graph) const;
   // The mean confidence of a feature on that patch, less that of its opponent if it has one. Fatal
   // when the transform has left too little room for the windows.

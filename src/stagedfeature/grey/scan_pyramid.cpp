@@ -60,7 +60,7 @@ void qlf_ScanPyramid::buildScaledImage() {
 }
 
 void qlf_ScanPyramid::startSection(int32_t rows) {
-  if (rows <= 0 || rows > scaled_.height()) rows = scaled_.height();
+  rows = std::min(rows, scaled_.height());
   kim_integralImages(scaled_.data(), scaled_.width(), rows, scaled_.width(), linear_, squared_);
   sectionFirstRow_ = 0;
 }

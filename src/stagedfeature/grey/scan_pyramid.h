@@ -1,5 +1,5 @@
 // What the grey scan looks at: the region at the current scale, within a border, and its two
-// integral images. These cover all rows or, to save memory, a section that slides down.
+// integral images. To save memory, these cover only a section of the rows, which slides down.
 #pragma once
 
 #include "image/integral.h"
@@ -15,7 +15,7 @@ struct qlf_GreyScanParam {
   int32_t borderHeight = 0;   // at most 31
   float borderSoftening = 0;  // 0: mid grey; otherwise the share of contrast that each ring keeps
   bool useBorderInEffMaxScale = false;  // whether the largest windows may reach into the border
-  int32_t sectionHeight = 0;            // rows that the integral images hold; 0: no limit
+  int32_t sectionHeight = 0;            // rows that the integral images hold; 0: the scan decides
 };
 
 class qlf_ScanPyramid {
@@ -29,7 +29,7 @@ class qlf_ScanPyramid {
   float scale() const { return scale_; }
   const kim_ByteImage& scaledImage() const { return scaled_; }
 
-  // Builds the integral images of the first `rows` rows at this scale; 0 stands for all.
+  // Builds the integral images of the first `rows` rows at this scale, or of all if it has fewer.
   void startSection(int32_t rows);
   // Makes them cover `rows` rows from `top` on, or as many as the image has left. The section must
   // be that high, and must not have ended above `top`.
