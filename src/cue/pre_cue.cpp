@@ -4,10 +4,17 @@
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
 #include "image/uv_byte_image.h"
+#include "kernel/runtime/mem_out_stream.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_ABSTRACT_CLASS(kvc_PreCue, kbs_Object);
 KBS_ABSTRACT_CLASS(kvc_PreCueCreator, kbs_Object);
+
+int32_t kvc_PreCue::binarySize() const {
+  ksm_MemOutStream blob(ksm_BINARY);
+  write(blob);
+  return int32_t(blob.size());
+}
 
 void kvc_PreCue::graph(kgp_SpatialGraph&) const { krt_fatal(); }
 void kvc_PreCue::image(kim_ByteImage&) const { krt_fatal(); }

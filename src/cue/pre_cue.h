@@ -14,7 +14,7 @@ class kim_UVByteImage;
 
 class kvc_PreCue : public kbs_ObjectImpl<kvc_PreCue, kbs_Object> {
  public:
-  virtual int32_t binarySize() const = 0;  // the bytes that write puts into a binary stream
+  virtual int32_t binarySize() const;  // the bytes that write puts into a binary stream
   virtual int32_t id() const = 0;
   virtual int32_t width() const = 0;  // of the picture
   virtual int32_t height() const = 0;

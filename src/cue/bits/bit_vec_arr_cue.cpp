@@ -107,13 +107,13 @@ float qfh_BitVecArrCue::similarity(const kvc_Cue& otherCue) const {
 }
 
 int32_t qfh_BitVecArrCue::memSize() const {
-  krt_require(size >= 0);
+  krt_require(size >= 0 && size <= wgtArr.size());
   return kvc_templateWords(int64_t(headerWords) + size + data.size() + 1);
 }
 
 int32_t qfh_BitVecArrCue::memWrite(uint32_t* buffer, int32_t maxWords) const {
   const int32_t words = memSize();
-  krt_require(words <= maxWords && size <= wgtArr.size());
+  krt_require(words <= maxWords);
   const uint32_t header[headerWords] = {
       uint32_t(words) * 4,    descriptor().id,       0,
       uint32_t(size),         uint32_t(subSize),     uint32_t(blockSize),

@@ -41,6 +41,7 @@ float kvc_CompactCue::similarity(const kvc_Cue& otherCue) const {
 }
 
 int32_t kvc_CompactCue::memSize() const {
+  krt_require(int64_t(size) * bits <= int64_t(data.size()) * 16);
   const int64_t words = int64_t(size) * bits / 32 + kvc_CompactForm::headerWords + 1;
   krt_require(words >= kvc_CompactForm::headerWords && words <= INT32_MAX / 4);
   return int32_t(words);

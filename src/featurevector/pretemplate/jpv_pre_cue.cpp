@@ -7,7 +7,6 @@
 #include "featurevector/pretemplate/jpv_coder.h"
 #include "featurevector/pretemplate/summed_fields.h"
 #include "image/preprocess/warp.h"
-#include "kernel/runtime/mem_out_stream.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qpt_JpvPreCue, kvc_PreCue);
@@ -21,11 +20,7 @@ static bool isScaledSide(int32_t chromaSide, int32_t greySide, double scale) {
   return std::fabs(chromaSide - greySide * scale) <= 1 + scale;
 }
 
-void qpt_JpvPreCue::computeBinarySize() {
-  ksm_MemOutStream blob(ksm_BINARY);
-  write(blob);
-  blobSize = int32_t(blob.size());
-}
+void qpt_JpvPreCue::computeBinarySize() { blobSize = binarySize(); }
 
 void qpt_JpvPreCue::graph(kgp_SpatialGraph& out) const { out = qpt_decodeGraph(graphData); }
 
@@ -36,8 +31,6 @@ void qpt_JpvPreCue::image(kim_ByteImage& out) const {
 
 void qpt_JpvPreCue::uvImage(kim_UVByteImage& out) const {
   krt_require(std::isfinite(uvScale) && uvScale > 0);
-  for (const int32_t side : {cropWidth, cropHeight})
-    krt_require(side >= 0 && side <= qpt_MAX_CROP_SIDE);
   const qpt_Jpv coder(uvParam);
   if (uvScale == 1) {
     coder.decodeChroma(uvData, out);
@@ -58,6 +51,9 @@ void qpt_JpvPreCue::uvImage(kim_UVByteImage& out) const {
 void qpt_JpvPreCue::fields(kbs_FieldIo& io) {
   io.bareVersion(100);
   qpt_summedFields(io, descriptor(), [this](kbs_FieldIo& inner) { contents(inner); });
+  if (!io.reading()) return;
+  for (const int32_t side : {cropWidth, cropHeight})
+    krt_require(side >= 0 && side <= qpt_MAX_CROP_SIDE);
 }
 
 void qpt_JpvPreCue::contents(kbs_FieldIo& io) {

@@ -12,7 +12,7 @@ class qpt_JpvPreCue : public kbs_ObjectImpl<qpt_JpvPreCue, kvc_PreCue> {
   int32_t cueId = 0;
   int32_t cropWidth = 0;
   int32_t cropHeight = 0;
-  int32_t blobSize = 0;
+  int32_t blobSize = 0;   // only stored: one that was read may be wrong
   kbs_ByteArr yData;      // jpv_coder.h
   kbs_ByteArr uvData;     // likewise; empty without colour
   kbs_ByteArr graphData;  // graph_record.h
@@ -22,7 +22,6 @@ class qpt_JpvPreCue : public kbs_ObjectImpl<qpt_JpvPreCue, kvc_PreCue> {
 
   void computeBinarySize();  // after everything else has been set
 
-  int32_t binarySize() const override { return blobSize; }
   int32_t id() const override { return cueId; }
   int32_t width() const override { return cropWidth; }
   int32_t height() const override { return cropHeight; }

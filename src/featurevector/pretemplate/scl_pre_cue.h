@@ -10,12 +10,11 @@ class qpt_SclPreCue : public kbs_ObjectImpl<qpt_SclPreCue, kvc_PreCue> {
   int32_t cueId = 0;
   kim_ByteImage crop;
   kgp_SpatialGraph cropGraph;  // in pixels of the crop
-  int32_t blobSize = 0;
-  uint32_t hash = 0;  // of the binary form; only stored, never checked
+  int32_t blobSize = 0;        // only stored: one that was read may be wrong
+  uint32_t hash = 0;           // of the binary form; only stored, never checked
 
   void computeBinarySizeAndHash();  // after everything else has been set
 
-  int32_t binarySize() const override { return blobSize; }
   int32_t id() const override { return cueId; }
   int32_t width() const override { return crop.width(); }
   int32_t height() const override { return crop.height(); }

@@ -85,5 +85,9 @@ void qpf_PoseFeature::fields(kbs_FieldIo& io) {
     io("mirror X flag = ", mirrorX);
     io("ref distance scale factor = ", refDistanceScaleFactor);
   }
-  if (io.reading()) work_.reset();
+  if (io.reading()) {
+    // Detectors copy the family, which would multiply anything large that is held here.
+    krt_require(!rollEstimator || rollEstimator.object->isKindOf(qpf_RollEstimator::descriptor()));
+    work_.reset();
+  }
 }

@@ -54,6 +54,13 @@ void qpf_PyramidSatFeature::requireWindowFeatures() const {
     krt_require(main.as<qpf_Feature>().judgesWindows());
 }
 
+// Detectors copy these graphs, but need only the landmarks, not the objects that nodes may hold.
+void qpf_PyramidSatFeature::keepPlainGraphs() {
+  for (int32_t k = 0; k < mainGraphList.size(); ++k)
+    if (const auto* graph = mainGraphList[k].asOptional<kgp_SpatialGraph>())
+      mainGraphList[k].object = krt_new<kgp_SpatialGraph>(*graph);
+}
+
 void qpf_PyramidSatFeature::scan(const qpf_SatScanner& scanner, float contrastThreshold,
                                  qde_DetInfoArr& out, qde_DetInfo& best) {
   if (scanningMains_.size() == 0) return;
@@ -120,5 +127,6 @@ void qpf_PyramidSatFeature::fields(kbs_FieldIo& io) {
     krt_require(preScanStride <= 1 || preFeature);
     prepare();
     requireWindowFeatures();
+    keepPlainGraphs();
   }
 }

@@ -43,6 +43,7 @@ class qpf_PyramidSatFeature : public kbs_ObjectImpl<qpf_PyramidSatFeature, qpf_F
 
  private:
   void requireWindowFeatures() const;
+  void keepPlainGraphs();
 
   struct Work {
     std::vector<qpf_ScanChannel> channels;

@@ -56,7 +56,10 @@ float qpf_RollEstimator::estimate(const uint32_t* window, int32_t stride, float 
 void qpf_RollEstimator::fields(kbs_FieldIo& io) {
   io.bareVersion(100);
   io("feature arr = ", featureArr);
-  if (io.reading()) turned_.reset();
+  if (!io.reading()) return;
+  for (const kbs_ObjectRef& feature : featureArr)
+    krt_require(feature.as<qpf_Feature>().judgesWindows());
+  turned_.reset();
 }
 
 void qpf_refineRolls(const qpf_SatScanner& scanner, const kbs_ObjectRef& estimator,

@@ -134,6 +134,9 @@ TEST(BitVecArrCue, RefusesWhatItCannotHold) {
   EXPECT_FATAL(packed([](qfr_SivCue& cue) { cue.vecArr[1].setClone(floatCue({1})); }));
   EXPECT_FATAL(packed([](qfr_SivCue& cue) { cue.fermiCenter = -0.5f; }));
   EXPECT_FATAL(packed([](qfr_SivCue& cue) { cue.wgtArr[0] = 2; }));
+  qfh_BitVecArrCue hollow(bitVectors({1, 2, 3}));
+  hollow.size = 100000000;
+  EXPECT_FATAL(hollow.memSize());
 }
 
 TEST(BitVecArrCueRelator, RefusesTemplatesThatDoNotMatchOrDoNotFit) {

@@ -126,6 +126,9 @@ TEST(CompactCue, RefusesWrongTemplates) {
   kvc_CompactCue cue = compactCue({1, 2}, 8);
   uint32_t buffer[20];
   EXPECT_FATAL(cue.memWrite(buffer, cue.memSize() - 1));
+  kvc_CompactCue hollow = cue;
+  hollow.size = 100000000;
+  EXPECT_FATAL(hollow.memSize());
   EXPECT_FATAL(cue.similarity(compactCue({1, 2}, 8, 1)));
   EXPECT_FATAL(cue.similarity(compactCue({1, 2, 3}, 8)));
 }

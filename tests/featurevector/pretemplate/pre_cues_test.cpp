@@ -177,6 +177,10 @@ TEST(JpvPreCue, ASizeThatNoPictureHasIsNotHandedOut) {
     cue.cropWidth = cue.cropHeight = side;
     EXPECT_FATAL(record.imageSize(qmx_RGB_BYTE_IMAGE, nullptr, nullptr));
   }
+  qpt_JpvPreCue tall;
+  tall.cropHeight = 4097;
+  const std::string blob = written(tall, ksm_BINARY);
+  EXPECT_FATAL(qmx_DCR().putPreTemplate(blob.data(), unsigned(blob.size())));
 }
 
 TEST(JpvPreCue, StepsFollowTheContrast) {
@@ -267,7 +271,7 @@ TEST(SclPreCue, KnowsItsSizeAndReadsTheFormWithoutASum) {
   qpt_SclPreCue cue;
   sclCreator(0).fill(astronaut(), face(40), 3, cue);
   const std::string blob = written(cue, ksm_BINARY);
-  EXPECT_EQ(size_t(cue.binarySize()), blob.size());
+  EXPECT_EQ(size_t(cue.blobSize), blob.size());
   qpt_SclPreCue other;
   sclCreator(0).fill(astronaut(), face(40), 4, other);
   EXPECT_NE(other.hash, cue.hash);
@@ -277,6 +281,8 @@ TEST(SclPreCue, KnowsItsSizeAndReadsTheFormWithoutASum) {
   old[version] = 100;
   readFrom(old, other, ksm_BINARY);
   EXPECT_EQ(written(other, ksm_BINARY), blob);
+  other.blobSize = INT32_MAX;  // a lie in the data that were read
+  EXPECT_EQ(size_t(other.binarySize()), blob.size());
 }
 
 }  // namespace

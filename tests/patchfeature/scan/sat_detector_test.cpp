@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "facerec/tracker/std_tracker.h"
+#include "graph/obj_graph.h"
 #include "kernel/basic/object_list.h"
 #include "patchfeature/planted.h"
 #include "patchfeature/scan/pyramid_sat_detector.h"
@@ -291,6 +292,30 @@ TEST(PyramidSatFeature, HoldsNoFeaturesThatHoldOthers) {
   EXPECT_FATAL(objectFrom(pyramid("NULL", collectionText({inner}))));
   EXPECT_FATAL(objectFrom(pyramid(inner, plain)));
   EXPECT_FATAL(objectFrom(pyramid("NULL", twoStage(plain))));
+}
+
+// The mirrored family is a copy.
+TEST(PyramidSatDetector, HoldsNothingThatMakesCopiesLarge) {
+  const std::string model = poseDetector(false);
+  const auto withEstimator = [&](const std::string& estimator) {
+    return replaced(model, "roll estimator ref = NULL", "roll estimator ref = " + estimator);
+  };
+  const std::string estimator = "qpf_RollEstimator 1.00 feature arr = ";
+  const std::string plain = patternFeature();
+  EXPECT_TRUE(objectFrom(withEstimator(estimator + collectionText({plain}))));
+  EXPECT_FATAL(objectFrom(withEstimator("kbs_IntObj 1")));
+  EXPECT_FATAL(objectFrom(withEstimator(estimator + collectionText({twoStage(plain)}))));
+
+  kgp_ObjGraph graph;
+  graph.copy(*objectFrom(patchGraph()).object);
+  graph.node(0).objRef.create(kbs_ObjectArr::descriptor());
+  const std::string list = "main graph list = kbs_ObjectList ";
+  const kbs_ObjectRef read =
+      objectFrom(replaced(model, list + patchGraph(), list + written(graph)));
+  kbs_ObjectList graphs;
+  read.as<qpf_PyramidSatDetector>().collectPoseGraphs(0, graphs);
+  EXPECT_TRUE(graphs[0].equals(*objectFrom(patchGraph()).object));
+  EXPECT_EQ(graphs[0].object->classId().id, kgp_SpatialGraph::descriptor().id);
 }
 
 // The eyes of the two patterns are 12 and 30 pixels apart.
