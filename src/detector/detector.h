@@ -45,8 +45,8 @@ class qde_Detector : public kbs_ObjectImpl<qde_Detector, kbs_Object> {
                        float* conf);
 
  protected:
-  // A detector overrides one of these. The first passes a grey picture, or the luminance of a colour
-  // picture, on to the second; the second is fatal.
+  // A detector overrides one of these. The first passes a grey picture, or the luminance of a
+  // colour picture, on to the second; the second is fatal.
   virtual int32_t detectInImage(const kim_Image& image, const kts_IntRect& region,
                                 qde_DetInfoArr& out);
   virtual int32_t detectInGrey(const kim_ByteImage& image, const kts_IntRect& region,

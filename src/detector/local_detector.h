@@ -17,8 +17,8 @@ class qde_LocalDetector : public kbs_ObjectImpl<qde_LocalDetector, kbs_Object> {
   }
 
  protected:
-  // A detector overrides one of these. The first passes a grey picture, or the luminance of a colour
-  // picture, on to the second; the second is fatal.
+  // A detector overrides one of these. The first passes a grey picture, or the luminance of a
+  // colour picture, on to the second; the second is fatal.
   virtual float locateInImage(const kim_Image& image, const kgp_SpatialGraph& start,
                               kgp_SpatialGraph& result);
   virtual float locateInGrey(const kim_ByteImage& image, const kgp_SpatialGraph& start,

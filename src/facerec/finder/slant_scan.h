@@ -31,8 +31,8 @@ struct qfr_SlantSteps {
 // The picture at one of these steps.
 class qfr_SlantedView {
  public:
-  // A long strip fills little of its rotated view. The view is left empty when it would be more than
-  // this many times as large as the picture.
+  // A long strip fills little of its rotated view. The view is left empty when it would be more
+  // than this many times as large as the picture.
   static constexpr int32_t maxEnlargement = 16;
 
   // The upright step is the picture itself. Any other is rotated into the buffer.

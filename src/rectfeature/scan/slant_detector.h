@@ -9,7 +9,8 @@
 #include "rectfeature/feature/stored_patch.h"
 
 // How far an object is rotated in the image when it is rotated by `angle` in the patch that was
-// found in that mirror mode. Both are in radians, from -pi to pi, and clockwise angles are positive.
+// found in that mirror mode. Both are in radians, from -pi to pi, and clockwise angles are
+// positive.
 float krf_angleInImage(float angle, int32_t mirrorMode);
 
 class krf_SlantDetector : public kbs_ObjectImpl<krf_SlantDetector, krf_StoredPatch> {

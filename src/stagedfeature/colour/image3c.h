@@ -31,8 +31,8 @@ class qcf_Image3C : public kbs_ObjectImpl<qcf_Image3C, kbs_Object> {
   // Continues the inner block outwards, blurred and fading to mid-grey. With each step the share
   // `softening` of the colour is left.
   void fillBorder(int32_t left, int32_t right, int32_t top, int32_t bottom, float softening);
-  // Sums of the channels and of their squares over some rows, in cells of four entries whose last is
-  // 0. The top row and the left cell of each row are 0.
+  // Sums of the channels and of their squares over some rows, in cells of four entries whose last
+  // is 0. The top row and the left cell of each row are 0.
   void integralImages(int32_t top, int32_t rows, kim_IntImage& linear, kim_IntImage& squared) const;
 
   // Also from an RGB image and from one that qcf_fullColourImage takes.

@@ -1,7 +1,7 @@
 // The face detector for colour pictures. It takes a kim_SegmLCByteImage with a colour for each
-// pixel, or a grey picture, whose colours are neutral. `detect` always gives a record; when there is
-// no face, it is the best window with activity -1. A region that misses the picture stands for all
-// of it. One object serves one call at a time.
+// pixel, or a grey picture, whose colours are neutral. `detect` always gives a record; when there
+// is no face, it is the best window with activity -1. A region that misses the picture stands for
+// all of it. One object serves one call at a time.
 #pragma once
 
 #include "image/int_image.h"

@@ -12,7 +12,7 @@ namespace {
 // In sections, an absurd border would not run out of memory but be scanned for days.
 constexpr int32_t widestBorder = 32767;
 
-// A section with more pixels would take too much memory. The region is then cut at the smaller size.
+// A larger section would take too much memory. The region is then cut at the smaller size.
 constexpr double mostPixels = INT32_MAX / 16;
 constexpr int32_t smallerSplitSize = 8192;
 
