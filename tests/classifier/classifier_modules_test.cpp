@@ -28,7 +28,9 @@ struct FixedBinary : qcl_BinClassifier {
 
 struct ThreeAges : qcl_MultiClassifier {
   std::optional<float> age = 31;
+  bool landmarksSuffice = true;
 
+  bool canClassify(const kgp_SpatialGraph&) const override { return landmarksSuffice; }
   int32_t numberOfClasses() const override { return 3; }
   const char* classTag(int32_t index) const override {
     return std::array{"child", "adult", "senior"}[size_t(index)];
@@ -120,7 +122,7 @@ TEST(BinClassifierModule, WritesTheConfidenceAndNamesItsAttribute) {
 
 TEST(MultiClassifierModule, WritesScoresUnderTheirClassTypes) {
   qcl_MultiClassifierModule module;
-  hold<ThreeAges>(module.classifier);
+  ThreeAges& classifier = hold<ThreeAges>(module.classifier);
   hold<kbs_IntAssoc>(module.classTypeAssoc).add("adult", 7);
   const kpi_CommonDCR result = module.in(recordWithFace()).out();
   EXPECT_EQ(result.confidence(), 0.75f);
@@ -128,6 +130,8 @@ TEST(MultiClassifierModule, WritesScoresUnderTheirClassTypes) {
   EXPECT_EQ(result.classConfidence(32768), 0.25f);
   EXPECT_EQ(result.classConfidence(7), 0.75f);
   EXPECT_EQ(result.classConfidence(32770), -0.5f);
+  classifier.landmarksSuffice = false;
+  EXPECT_FALSE(module.in(recordWithFace()).out().approved());
 }
 
 TEST(MultiClassifierModule, LeavesNoClassValueOfAnEarlierFace) {

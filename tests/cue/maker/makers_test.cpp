@@ -461,7 +461,7 @@ TEST(TwinConverter, DoesWithoutTheSecondTemplateButNotWithoutTheFirst) {
 
 TEST(TemplateMakers, LetAPictureWithoutAFacePass) {
   qfh_Converter gated = highResMaker(32);
-  gated.gate = {10, 0.5f};
+  gated.gate.minEyeDistance = 10;
   qfr_FusedConverter fused;
   fused.converterList.appendEmpty().setClone(advancedMaker());
   qfh_TwinConverter twin;
