@@ -204,7 +204,7 @@ TEST(HostileInput, SmallRecordsCostLittle) {
     const auto before = megabytes();
     const std::clock_t start = std::clock();
     const bool read = survives([&] { qmx_DCR().read(file.path.c_str()); });
-    if (std::clock() - start > 5 * CLOCKS_PER_SEC) shared().fail("takes too long");
+    if (std::clock() - start > 3 * CLOCKS_PER_SEC) shared().fail("takes too long");
     if (megabytes() - before > 250) shared().fail("takes too much memory");
     if (!read && i != 4) shared().fail("is refused");
   };
