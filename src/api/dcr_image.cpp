@@ -11,7 +11,7 @@
 #include "image/uv_byte_image.h"
 #include "kernel/runtime/open_stream.h"
 #include "kernel/runtime/paths.h"
-#include "pipeline/common_dcr.h"
+#include "pipeline/record_image.h"
 
 namespace {
 
@@ -64,13 +64,9 @@ void copyPixels(const kim_PixelImage<Pixel>& image, void* buffer) {
 
 void copyMainImage(const kpi_CommonDCR& record, const kim_ByteImage& grey, qmx_ImageType type,
                    void* buffer) {
-  const auto* chroma = record.find<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
-  // Colours of another size were left behind by an earlier picture.
-  if (chroma && (chroma->width() != grey.width() || chroma->height() != grey.height()))
-    chroma = nullptr;
   if (type == qmx_GRAY_BYTE_IMAGE) return copyPixels(grey, buffer);
   auto* out = static_cast<kbs_RGB*>(buffer);
-  if (chroma)
+  if (const kim_UVByteImage* chroma = kpi_recordColours(record.items()))
     kim_toRGB(grey.data(), chroma->data(), out, grey.size());
   else
     std::transform(grey.data(), grey.data() + grey.size(), out, [](uint8_t y) {

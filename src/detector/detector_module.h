@@ -19,12 +19,12 @@ class qde_DetectorModule : public kbs_ObjectImpl<qde_DetectorModule, kpi_Module>
   std::intptr_t execute(const krt_String& command, const void* argument) override;
 
   void resolveRefs() override { detector.resolveRefs(); }
+  void forgetFaces() override { queue_->startInOrder(0); }
   void releaseBuffers() override { detector.releaseBuffers(); }
   void fields(kbs_FieldIo& io);
 
  protected:
   void inProcess() override;
-  void inPassed() override { queue_->keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -12,9 +12,6 @@ class qde_FaceQueue {
   // Shares the record's items; call it before the search. The queue is empty afterwards.
   void takeSnapshot(const kpi_CommonDCR& record);
   kbs_ObjectSet& snapshot() { return snapshot_; }
-  // For a record that `in` lets pass. It may fetch further faces of the picture that was searched;
-  // with any other picture, also one that was written over the old pixels, the queue is emptied.
-  void keepOnlyFor(const kpi_CommonDCR& record);
 
   // The indices of the faces in the module's own list, in the order of handing out.
   void start(const kbs_IntArr& order);
@@ -27,15 +24,15 @@ class qde_FaceQueue {
   bool isEmpty() const { return next_ >= order_.size(); }
   int32_t next() { return order_[next_++]; }  // the queue must not be empty
 
-  // Gives the record the items of the snapshot back and writes the face: the box, the graph as the
-  // main one and as the application's, the confidence (activity + 1) / 2. It approves the record
-  // when the activity is above 0. A pose is removed, so write the face's own one afterwards.
+  // Gives the record the items of the snapshot back, as copies while more faces follow, and writes
+  // the face: the box, the graph as the main one and as the application's, the confidence
+  // (activity + 1) / 2. It approves the record when the activity is above 0. A pose is removed, so
+  // write the face's own one afterwards.
   void writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& graph, const kts_FloatRect& box,
                  float activity) const;
 
  private:
   kbs_ObjectSet snapshot_;
-  uint64_t pictureHash_ = 0;
   kbs_IntArr order_;
   int32_t next_ = 0;
 };

@@ -8,6 +8,7 @@
 #include "image/image.h"
 #include "image/image_info.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/record_image.h"
 
 KBS_CLASS(kpi_AltCnv, kpi_Module);
 
@@ -73,13 +74,13 @@ void kpi_AltCnv::transformItems(const kts_Float3DAlt& map) {
   for (int32_t i = 0; i < srcObjIds.size(); ++i) {
     const krt_TmplPtr<kbs_Object> source = record_.findObject(srcObjIds[i]);
     if (!source) continue;
-    kbs_Object* target = record_.itemRef(dstObjIds[i]).create(source->classId());
+    kbs_Object* target = record_.getOrCreate(dstObjIds[i], source->classId());
     if (auto* image = kbs_maybe<kim_Image>(target)) {
       image->sampleAffine(kbs_as<kim_Image>(*source), planeMap, width, height);
-      if (dstObjIds[i] == kpi_MAIN_BYTE_IMAGE) record_.items().remove(kpi_MAIN_UV_IMAGE);
+      kpi_dropOldColours(record_, *image);
       continue;
     }
-    target->copy(*source);
+    if (target != source.get()) target->copy(*source);
     if (auto* graph = kbs_maybe<kgp_SpatialGraph>(target)) {
       graph->transform(map, *graph, kgp_ALL_NODES);
       lastGraph = graph;

@@ -1,6 +1,6 @@
 // Brings items of a record into a reference frame: fits an affine map from one item, such as the
-// landmarks, onto a reference object, then moves pictures, graphs and points through it. A record
-// whose grey picture is replaced loses the colours of the old one.
+// landmarks, onto a reference object, then moves pictures, graphs and points through it. The new
+// pictures are grey.
 #pragma once
 
 #include "kernel/basic/int_arr.h"

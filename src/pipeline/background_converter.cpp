@@ -15,10 +15,10 @@ void kpi_BckSupCnv::inProcess() {
   krt_TmplPtr<kim_ImageInfo> info = krt_new<kim_ImageInfo>();
   if (inImageInfoId != kpi_UNUSED) info = &record_.item<kim_ImageInfo>(inImageInfoId);
 
-  auto& out = record_.makeNew<kim_ByteImage>(outImageId);
+  auto& out = record_.make<kim_ByteImage>(outImageId);
   kim_ImageInfo* outInfo = nullptr;
   if (outImageInfoId != kpi_UNUSED) {
-    outInfo = &record_.makeNew<kim_ImageInfo>(outImageInfoId);
+    outInfo = &record_.make<kim_ImageInfo>(outImageInfoId);
     *outInfo = *info;
   }
   if (actionType != kpi_ENFORCE && info->backgroundSuppression) {

@@ -49,6 +49,8 @@ kbs_Object& kpi_CommonDCR::deepCopy(const kbs_Object& other) {
     const int32_t id = source->idAt(i);
     const kbs_Object* item = source->element(id);
     if (!item || (id & 0xfff) >= firstTemporary) continue;
+    kbs_ObjectRef& own = itemRef(id);
+    if (own && own.object->count > 1) own.clear();  // other ids or records keep it as it is
     items_->create(id, item->classId())->deepCopy(*item);
   }
   // A picture must not get the colours of the one it replaces, nor a face the pose.

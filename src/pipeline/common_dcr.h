@@ -40,12 +40,6 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   T& make(int32_t id) {
     return static_cast<T&>(*getOrCreate(id, T::descriptor()));
   }
-  // A new T in any case. Modules that change the picture write into one, since a finder keeps the
-  // old picture for its further faces.
-  template <class T>
-  T& makeNew(int32_t id) {
-    return static_cast<T&>(*itemRef(id).create(T::descriptor()));
-  }
 
   kbs_Object* object(int32_t id) const;      // fatal when it is absent
   kbs_Object* findObject(int32_t id) const;  // null when it is absent

@@ -17,11 +17,10 @@ void kpi_CopyCnv::inProcess() {
       continue;
     }
     const krt_TmplPtr<kbs_Object> source = record_.object(entry.source);
-    kbs_ObjectRef& destination = record_.itemRef(entry.destination);
     if (entry.mode == copyMode)
-      destination.setClone(*source);
+      record_.getOrCreate(entry.destination, source->classId())->copy(*source);
     else
-      destination.object = source;
+      record_.itemRef(entry.destination).object = source;
   }
 }
 

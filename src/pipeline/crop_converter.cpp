@@ -12,6 +12,7 @@
 #include "image/preprocess/tone_down.h"
 #include "kernel/runtime/messages.h"
 #include "kernel/runtime/object_class.h"
+#include "pipeline/record_image.h"
 
 KBS_CLASS(kpi_CrpRszCnv, kpi_Module);
 
@@ -120,9 +121,9 @@ void kpi_CrpRszCnv::inProcess() {
   const kts_FloatRect picture(0, 0, float(inputs.image->width()), float(inputs.image->height()));
   const kts_IntRect section = kts_IntRect().setRounded(cropFrame(inputs), kts_ROUND_NEAREST);
 
-  auto& out = record_.makeNew<kim_ByteImage>(outImageId);
+  auto& out = record_.make<kim_ByteImage>(outImageId);
   const kts_FloatRect frame(out.scale(*inputs.image, section, width, height));
-  if (outImageId == kpi_MAIN_BYTE_IMAGE) record_.items().remove(kpi_MAIN_UV_IMAGE);
+  kpi_dropOldColours(record_, out);
 
   // What lies outside the picture repeats its border: that is background.
   kts_FloatRect covered;
@@ -140,7 +141,7 @@ void kpi_CrpRszCnv::inProcess() {
 void kpi_CrpRszCnv::moveLandmarks(const Inputs& inputs, const kts_FloatRect& frame) {
   const kts_IntRect grid(frame);
   if (outImageInfoId != kpi_UNUSED) {
-    auto& info = record_.makeNew<kim_ImageInfo>(outImageInfoId);
+    auto& info = record_.make<kim_ImageInfo>(outImageInfoId);
     info = *inputs.info;
     info.boundingBox.mapToGrid(info.boundingBox, grid, width, height);
     info.boundingPolygon.mapToGrid(info.boundingPolygon, frame, width, height);

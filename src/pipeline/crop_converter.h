@@ -1,5 +1,5 @@
 // Cuts the face out of the grey picture and scales it to a fixed size. The landmarks and the image
-// information follow into the new picture. Colours do not: a record loses them with its picture.
+// information follow into the new picture. Colours do not: it is grey.
 #pragma once
 
 #include "pipeline/module.h"

@@ -1,7 +1,7 @@
 // A module that wraps another of any class, so that it can stand where a fixed class is needed.
 #pragma once
 
-#include "pipeline/module.h"
+#include "pipeline/run_module.h"
 
 class kpi_GeneralModule : public kbs_ObjectImpl<kpi_GeneralModule, kpi_Module> {
  public:
@@ -19,6 +19,7 @@ class kpi_GeneralModule : public kbs_ObjectImpl<kpi_GeneralModule, kpi_Module> {
   krt_TmplPtr<kbs_Object> executeWithObjects(const krt_String& command,
                                              kbs_ObjectList& arguments) override;
 
+  void forgetFaces() override { kpi_forgetFaces(wrapped.get()); }
   void resolveRefs() override;
   void clear() override;
   void releaseBuffers() override;

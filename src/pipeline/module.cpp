@@ -17,10 +17,7 @@ kpi_Module& kpi_Module::operator=(const kpi_Module& other) {
 
 kpi_Module& kpi_Module::in(const kpi_CommonDCR& record) {
   record_ = record;
-  if (record_.approved() || !processApprovedOnly)
-    inProcess();
-  else
-    inPassed();
+  if (record_.approved() || !processApprovedOnly) inProcess();
   return *this;
 }
 

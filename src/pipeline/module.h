@@ -6,7 +6,9 @@
 // approved records only let others pass.
 //
 // A new module derives through kbs_ObjectImpl, overrides inProcess and lists its parameters in
-// `fields`. Its operator= copies the parameters, not the record; the compiler's own will do.
+// `fields`. Its operator= copies the parameters, not the record; the compiler's own will do. If it
+// needs landmarks and may process records that aren't approved, its inProcess begins with
+// kpi_hasNoFace (no_face.h).
 #pragma once
 
 #include <cstdint>
@@ -42,6 +44,8 @@ class kpi_Module : public kbs_ObjectImpl<kpi_Module, kbs_Object> {
   virtual bool approved() { return dcr().approved(); }
   virtual int32_t moduleKind() const { return kpi_DATA_PROCESS; }
   virtual void reset() {}  // forgets what was carried over from earlier pictures
+  // Drops the faces that wait to be handed out. A module that runs others passes it on to them.
+  virtual void forgetFaces() {}
 
   // Takes over the other module's parameters.
   void assign(const kpi_Module& other) { copy(other); }
@@ -66,7 +70,6 @@ class kpi_Module : public kbs_ObjectImpl<kpi_Module, kbs_Object> {
 
  protected:
   virtual void inProcess() {}   // the work, on dcr()
-  virtual void inPassed() {}    // instead of it, for a record that `in` lets pass
   virtual void outProcess() {}  // puts results into dcr() before `out` hands it over
 
   void endComment(kbs_FieldIo& io) const;  // the last text line of most modules

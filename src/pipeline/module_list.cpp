@@ -60,6 +60,9 @@ void kpi_ModuleList::updateKind() {
 
 void kpi_ModuleList::inProcess() {
   if (modules_.empty()) return;
+  // An approved record brings a new picture; any other one asks for the next face. A finder that an
+  // earlier module keeps from seeing the new picture must not go on with the last one.
+  if (record_.approved()) forgetFaces();
   if (kind_ == kpi_DATA_SINK) {
     runSequence(0, modules_.size() - 1);
     modules_.back()->in(record_);
@@ -144,6 +147,10 @@ bool kpi_ModuleList::approved() {
 
 void kpi_ModuleList::reset() {
   for (const auto& module : modules_) module->reset();
+}
+
+void kpi_ModuleList::forgetFaces() {
+  for (const auto& module : modules_) module->forgetFaces();
 }
 
 void kpi_ModuleList::setSharedRef(const kgr_GraphicsPtr& target) {

@@ -25,6 +25,7 @@ class kpi_ModuleList : public kbs_ObjectImpl<kpi_ModuleList, kpi_Module> {
   bool approved() override;  // what the last module says
   int32_t moduleKind() const override { return kind_; }
   void reset() override;
+  void forgetFaces() override;
   void setSharedRef(const kgr_GraphicsPtr& target) override;
 
   // For the one module that knows the command; fatal when there are several.

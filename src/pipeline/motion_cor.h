@@ -5,8 +5,8 @@
 
 #include "kernel/basic/object_fref.h"
 #include "kernel/basic/own_state.h"
-#include "pipeline/module.h"
 #include "pipeline/motion_cor_state.h"
+#include "pipeline/run_module.h"
 
 class kpi_MotionCor : public kbs_ObjectImpl<kpi_MotionCor, kpi_Module> {
  public:
@@ -23,6 +23,7 @@ class kpi_MotionCor : public kbs_ObjectImpl<kpi_MotionCor, kpi_Module> {
   const kpi_MotionCorState& state() const { return *state_; }
 
   void reset() override { state_->restart(); }
+  void forgetFaces() override { kpi_forgetFaces(processModule.link.object.get()); }
   void resolveRefs() override { processModule.link.makeInline(); }
   void clear() override;
 

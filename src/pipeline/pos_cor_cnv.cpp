@@ -4,6 +4,7 @@
 #include "kernel/runtime/object_class.h"
 #include "pipeline/graph_outline.h"
 #include "pipeline/no_face.h"
+#include "pipeline/record_image.h"
 
 KBS_CLASS(kpi_PosCorCnv, kpi_Module);
 
@@ -17,8 +18,8 @@ void kpi_PosCorCnv::inProcess() {
     krt_require(id != kpi_UNUSED);
   krt_require(outImageId != outImageInfoId && outImageId != outSpatialGraphId &&
               outImageInfoId != outSpatialGraphId);
-  auto& outImage = record_.makeNew<kim_ByteImage>(outImageId);
-  auto& outInfo = record_.makeNew<kim_ImageInfo>(outImageInfoId) = *info;
+  auto& outImage = record_.make<kim_ByteImage>(outImageId);
+  auto& outInfo = record_.make<kim_ImageInfo>(outImageInfoId) = *info;
   auto& outGraph = record_.make<kgp_SpatialGraph>(outSpatialGraphId) = *graph;
 
   const kts_Float3DVec centre = graph->center(kgp_ALL_NODES);
@@ -33,9 +34,8 @@ void kpi_PosCorCnv::inProcess() {
   } else {
     outImage.assign(*image);
   }
-  // The colours and the pose item describe the main picture and graph as they were.
-  if (outImageId == kpi_MAIN_BYTE_IMAGE && (turns || inImageId != outImageId))
-    record_.items().remove(kpi_MAIN_UV_IMAGE);
+  if (turns || inImageId != outImageId) kpi_dropOldColours(record_, outImage);
+  // The pose item describes the main graph as it was.
   if (outSpatialGraphId == kpi_MAIN_SPATIAL_GRAPH &&
       (turns || inSpatialGraphId != outSpatialGraphId))
     record_.items().remove(kpi_POSE_INFO);

@@ -1,13 +1,26 @@
 #include "pipeline/record_image.h"
 
 #include "image/segm_lc_byte_image.h"
-#include "pipeline/object_id.h"
+
+kim_UVByteImage* kpi_recordColours(kbs_ObjectSet& items) {
+  if (!items.contains(kpi_MAIN_UV_IMAGE)) return nullptr;
+  auto* colours = items.ref(kpi_MAIN_UV_IMAGE).asOptional<kim_UVByteImage>();
+  const auto& grey = items.elementAs<kim_Image>(kpi_MAIN_BYTE_IMAGE);
+  const bool fit =
+      colours && colours->width() == grey.width() && colours->height() == grey.height();
+  return fit ? colours : nullptr;
+}
+
+void kpi_dropOldColours(kpi_CommonDCR& record, const kim_Image& written) {
+  if (record.findObject(kpi_MAIN_BYTE_IMAGE) == &written && kpi_recordColours(record.items()))
+    record.items().remove(kpi_MAIN_UV_IMAGE);
+}
 
 krt_TmplPtr<kim_Image> kpi_recordImage(kbs_ObjectSet& items, bool allowColor) {
-  if (!allowColor || !items.contains(kpi_MAIN_UV_IMAGE))
-    return krt_TmplPtr<kim_Image>(&items.elementAs<kim_Image>(kpi_MAIN_BYTE_IMAGE));
-  const krt_TmplPtr<kim_SegmLCByteImage> colour = krt_new<kim_SegmLCByteImage>();
-  colour->setImages(kim_ByteImagePtr(&items.elementAs<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE)),
-                    kim_UVByteImagePtr(&items.elementAs<kim_UVByteImage>(kpi_MAIN_UV_IMAGE)));
-  return colour;
+  kim_UVByteImage* colours = allowColor ? kpi_recordColours(items) : nullptr;
+  if (!colours) return krt_TmplPtr<kim_Image>(&items.elementAs<kim_Image>(kpi_MAIN_BYTE_IMAGE));
+  const krt_TmplPtr<kim_SegmLCByteImage> image = krt_new<kim_SegmLCByteImage>();
+  image->setImages(kim_ByteImagePtr(&items.elementAs<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE)),
+                   kim_UVByteImagePtr(colours));
+  return image;
 }

@@ -12,3 +12,8 @@ inline void kpi_runModule(kpi_Module& module, kpi_CommonDCR& record) {
 inline void kpi_runOptionalModule(const kbs_ObjectRef& module, kpi_CommonDCR& record) {
   if (module) kpi_runModule(module.as<kpi_Module>(), record);
 }
+
+// Passes forgetFaces on to a module that is held, if there is one.
+inline void kpi_forgetFaces(kbs_Object* held) {
+  if (auto* module = kbs_maybe<kpi_Module>(held)) module->forgetFaces();
+}

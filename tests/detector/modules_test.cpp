@@ -101,7 +101,7 @@ TEST(DetectorModule, HandsOutTheStrongestFirst) {
   }
   EXPECT_FALSE(module.out().approved());
 
-  expectToKeepFacesForTheirPicture(module, colourRecord());
+  expectToKeepWaitingFaces(module, colourRecord());
 
   detector->acts = {-0.6f, -0.3f};
   module.passColorImage = true;
@@ -130,7 +130,7 @@ TEST(TrackerModule, HandsOutItsTracks) {
   frame.setAcquisitionTime(2.5);
   module.in(frame);
   EXPECT_EQ(tracker->time, 2.5);
-  expectToKeepFacesForTheirPicture(module, frame);
+  expectToKeepWaitingFaces(module, frame);
 }
 
 TEST(DetectorAndTrackerModule, PassOnTheCommandsThatAreAllowed) {

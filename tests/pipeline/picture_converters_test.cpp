@@ -335,19 +335,34 @@ TEST(PictureConverters, KeepTheirTextForms) {
              histogram);
 }
 
-TEST(PictureConverters, DropTheColoursOfAPictureThatTheyReplace) {
-  for (const kpi_ObjectId out : {kpi_TEMP_IMAGE, kpi_MAIN_BYTE_IMAGE}) {
+TEST(PictureConverters, DropColoursThatWouldBeTakenForThoseOfTheNewPicture) {
+  const struct {
+    const char* what;
+    kpi_ObjectId out;
+    bool underBothIds;
+    int32_t colourWidth;
+    bool kept;
+  } cases[] = {
+      {"another picture", kpi_TEMP_IMAGE, false, 40, true},
+      {"the main one", kpi_MAIN_BYTE_IMAGE, false, 40, false},
+      {"the main one under another id", kpi_TEMP_IMAGE, true, 40, false},
+      {"one of another size", kpi_MAIN_BYTE_IMAGE, false, 160, true},
+  };
+  for (const auto& c : cases) {
     kpi_CrpRszCnv crop;
-    crop.outImageId = out;
+    crop.outImageId = c.out;
     kpi_AltCnv align;
     align.srcObjIds.append(kpi_MAIN_BYTE_IMAGE);
-    align.dstObjIds.append(out);
+    align.dstObjIds.append(c.out);
+    crop.width = align.width = 40;
+    crop.height = align.height = 30;
     for (kpi_Module* converter : std::initializer_list<kpi_Module*>{&crop, &align}) {
       Scene scene;
-      scene.record.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
+      if (c.underBothIds) scene.record.itemRef(kpi_TEMP_IMAGE).object = &scene.image();
+      scene.record.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE).setSize(c.colourWidth, 30);
       converter->in(scene.record);
-      EXPECT_EQ(scene.record.items().contains(kpi_MAIN_UV_IMAGE), out == kpi_TEMP_IMAGE)
-          << converter->classId().name;
+      EXPECT_EQ(scene.record.items().contains(kpi_MAIN_UV_IMAGE), c.kept)
+          << converter->classId().name << ", " << c.what;
     }
   }
 }

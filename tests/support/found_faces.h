@@ -49,17 +49,17 @@ inline std::vector<FoundFace> findFaces(qmx_Module& finder, const qmx_DCR& recor
   return faces;
 }
 
-// A record that isn't approved gets a face that still waits, but only one of its own picture.
-inline void expectToKeepFacesForTheirPicture(kpi_Module& finder, const kpi_CommonDCR& original) {
+// A record that isn't approved gets the next face that waits, unless the finder was told to forget.
+inline void expectToKeepWaitingFaces(kpi_Module& finder, const kpi_CommonDCR& original) {
   kpi_CommonDCR record;
   record.deepCopy(original);
   finder.processApprovedOnly = true;
-  for (const bool overwritten : {false, true}) {
+  for (const bool forgets : {false, true}) {
     record.setApproved(true);
     finder.in(record);
-    if (overwritten) ++record.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE)(0, 0);
+    if (forgets) finder.forgetFaces();
     record.setApproved(false);
-    EXPECT_EQ(finder.in(record).out().approved(), !overwritten) << finder.classId().name;
+    EXPECT_EQ(finder.in(record).out().approved(), !forgets) << finder.classId().name;
   }
 }
 

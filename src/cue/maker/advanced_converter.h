@@ -25,6 +25,7 @@ class qfr_AdvancedConverter : public kbs_ObjectImpl<qfr_AdvancedConverter, qfr_T
 
   int32_t templateId() const override { return cueFormatId; }
 
+  void forgetFaces() override { kpi_forgetFaces(lmRef.object.get()); }
   void fields(kbs_FieldIo& io);
 
  protected:

@@ -21,6 +21,7 @@ class qfh_BitImgConverter : public kbs_ObjectImpl<qfh_BitImgConverter, kpi_Modul
   int32_t filterRadius = 0;  // of qfh_BitImgCue::binarize
   bool storeGraph = true;    // qfh_BitImgRelator needs the graph in the cue
 
+  void forgetFaces() override { kpi_forgetFaces(lmRef.object.get()); }
   void fields(kbs_FieldIo& io);
 
  protected:

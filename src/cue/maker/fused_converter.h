@@ -3,12 +3,15 @@
 #pragma once
 
 #include "kernel/basic/object_list.h"
-#include "pipeline/module.h"
+#include "pipeline/run_module.h"
 
 class qfr_FusedConverter : public kbs_ObjectImpl<qfr_FusedConverter, kpi_Module> {
  public:
   kbs_ObjectList converterList;  // of kpi_Module
 
+  void forgetFaces() override {
+    for (int32_t i = 0; i < converterList.size(); ++i) kpi_forgetFaces(converterList.element(i));
+  }
   void resolveRefs() override { converterList.resolveRefs(); }
   void clear() override { converterList.clear(); }
   void fields(kbs_FieldIo& io);

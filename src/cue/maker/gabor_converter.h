@@ -34,6 +34,7 @@ class qfr_Converter : public kbs_ObjectImpl<qfr_Converter, qfr_TemplateMaker> {
 
   int32_t templateId() const override;  // the overlay with the format bits of the mapper
 
+  void forgetFaces() override { kpi_forgetFaces(lmRef.object.get()); }
   void resolveRefs() override;
   void fields(kbs_FieldIo& io);
 

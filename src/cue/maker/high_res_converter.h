@@ -37,6 +37,7 @@ class qfh_Converter : public kbs_ObjectImpl<qfh_Converter, kpi_Module> {
   bool createBitVecArrCue = false;  // packs vectors of 1 bit into a cue that has a memory form
   kbs_ObjectRef regionAnalyzer;     // there is no such class; running with one is fatal
 
+  void forgetFaces() override { kpi_forgetFaces(lmRef.object.get()); }
   void fields(kbs_FieldIo& io);
 
  protected:

@@ -4,7 +4,7 @@
 
 #include "cue/maker/face_frame.h"
 #include "kernel/basic/scratch.h"
-#include "pipeline/module.h"
+#include "pipeline/run_module.h"
 #include "tensor/float_vec.h"
 
 class qfh_AdvancedConverter : public kbs_ObjectImpl<qfh_AdvancedConverter, kpi_Module> {
@@ -14,6 +14,7 @@ class qfh_AdvancedConverter : public kbs_ObjectImpl<qfh_AdvancedConverter, kpi_M
   kbs_ObjectRef localVecMap;   // optional: a kts_VectorMap for the vector of each patch
   kbs_ObjectRef globalVecMap;  // optional: one for the joined vector
 
+  void forgetFaces() override { kpi_forgetFaces(lmRef.object.get()); }
   void fields(kbs_FieldIo& io);
 
  protected:

@@ -111,7 +111,10 @@ kpi_CommonDCR qqc_Converter::faceFromPreCue() const {
 }
 
 void qqc_Converter::restore(const kpi_CommonDCR& face) {
-  const auto takeOver = [&](int32_t id) { record_.itemRef(id).object = face.object(id); };
+  const auto takeOver = [&](int32_t id) {
+    const kbs_Object& item = *face.object(id);
+    record_.getOrCreate(id, item.classId())->copy(item);
+  };
   takeOver(kpi_MAIN_BYTE_IMAGE);
   if (face.findObject(kpi_MAIN_UV_IMAGE))
     takeOver(kpi_MAIN_UV_IMAGE);

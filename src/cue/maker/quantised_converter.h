@@ -2,7 +2,7 @@
 // a small picture of the face with its landmarks, and make the template from that later.
 #pragma once
 
-#include "pipeline/module.h"
+#include "pipeline/run_module.h"
 
 class kgp_SpatialGraph;
 class qqc_Cue;
@@ -31,6 +31,7 @@ class qqc_Converter : public kbs_ObjectImpl<qqc_Converter, kpi_Module> {
   bool canExecute(const krt_String& command) const override;
   std::intptr_t execute(const krt_String& command, const void* argument) override;
 
+  void forgetFaces() override { kpi_forgetFaces(lmRef.object.get()); }
   void fields(kbs_FieldIo& io);
 
  protected:

@@ -17,9 +17,13 @@ const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record) {
   return withId ? withId->cue.as<kvc_Cue>() : cue;
 }
 
-kbs_ObjectRef kpi_templateBy(kpi_Module& maker, kpi_CommonDCR& record) {
-  // A maker that lets the record pass would leave the template of the one before it.
+int32_t kpi_startTemplate(kpi_CommonDCR& record) {
   record.items().remove(kpi_MAIN_VISUAL_CUE);
+  const bool hasId = record.findObject(kpi_IMAGE_ID) || record.findObject(kpi_MAIN_IMAGE_INFO);
+  return hasId || record.approved() ? record.imageId() : 0;
+}
+
+kbs_ObjectRef kpi_templateBy(kpi_Module& maker, kpi_CommonDCR& record) {
   kpi_runModule(maker, record);
   if (!record.findObject(kpi_MAIN_VISUAL_CUE)) return {};
   return kbs_ObjectRef(kpi_storedTemplate(record));

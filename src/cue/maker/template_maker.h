@@ -9,7 +9,11 @@
 void kpi_storeTemplate(kpi_CommonDCR& record, int32_t imageId, const krt_TmplPtr<kvc_Cue>& cue);
 // The record's template without its kvc_IdCue; fatal when there is none.
 const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record);
-// Runs another maker. Returns a clone of its template, or nothing when it made none.
+// For a template that several makers make together. The first call removes that of an earlier face
+// and returns the id of the picture, or 0 where a finder that found nothing left it without one.
+int32_t kpi_startTemplate(kpi_CommonDCR& record);
+// Runs a maker and returns a clone of the template that is in the record then, or nothing. A maker
+// that lets the face pass leaves the template of the one before it.
 kbs_ObjectRef kpi_templateBy(kpi_Module& maker, kpi_CommonDCR& record);
 
 // Keeps doubtful and small faces from getting a template. A limit of -1 switches its test off.

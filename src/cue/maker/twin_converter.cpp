@@ -3,14 +3,11 @@
 #include "cue/composite/twin_cue.h"
 #include "cue/maker/template_maker.h"
 #include "kernel/runtime/object_class.h"
-#include "pipeline/no_face.h"
-#include "pipeline/visible_face.h"
 
 KBS_CLASS(qfh_TwinConverter, kpi_Module);
 
 void qfh_TwinConverter::inProcess() {
-  if (kpi_hasNoFace(record_)) return kpi_leaveFaceOut(record_);
-  const int32_t imageId = record_.imageId();
+  const int32_t imageId = kpi_startTemplate(record_);
   const auto twin = krt_new<qfh_TwinCue>();
   twin->first = kpi_templateBy(firstMaker.as<kpi_Module>(), record_);
   if (!twin->first) return;

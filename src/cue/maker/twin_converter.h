@@ -3,13 +3,17 @@
 // second cue.
 #pragma once
 
-#include "pipeline/module.h"
+#include "pipeline/run_module.h"
 
 class qfh_TwinConverter : public kbs_ObjectImpl<qfh_TwinConverter, kpi_Module> {
  public:
   kbs_ObjectRef firstMaker;  // both a kpi_Module
   kbs_ObjectRef secondMaker;
 
+  void forgetFaces() override {
+    kpi_forgetFaces(firstMaker.object.get());
+    kpi_forgetFaces(secondMaker.object.get());
+  }
   void fields(kbs_FieldIo& io);
 
  protected:

@@ -32,12 +32,12 @@ class qfr_MultiPoseFaceDetector : public kbs_ObjectImpl<qfr_MultiPoseFaceDetecto
   bool canExecute(const krt_String& command) const override;
   std::intptr_t execute(const krt_String& command, const void* argument) override;
   void reset() override { work_->prepared = false; }
+  void forgetFaces() override { work_->queue.startInOrder(0); }
   void releaseBuffers() override;  // also drops the faces that are still waiting
   void fields(kbs_FieldIo& io);
 
  protected:
   void inProcess() override;
-  void inPassed() override { work_->queue.keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

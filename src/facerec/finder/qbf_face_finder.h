@@ -16,11 +16,11 @@ class qfr_QbfFaceFinder : public kbs_ObjectImpl<qfr_QbfFaceFinder, kpi_Module> {
 
   bool canExecute(const krt_String& command) const override;
   std::intptr_t execute(const krt_String& command, const void* argument) override;
+  void forgetFaces() override { work_->queue.startInOrder(0); }
   void fields(kbs_FieldIo& io);
 
  protected:
   void inProcess() override;
-  void inPassed() override { work_->queue.keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -25,13 +25,13 @@ class kpi_RFObjectFinder : public kbs_ObjectImpl<kpi_RFObjectFinder, kpi_Module>
   std::intptr_t execute(const krt_String& command, const void* argument) override;
   krt_TmplPtr<kbs_Object> executeWithObjects(const krt_String& command,
                                              kbs_ObjectList& arguments) override;
+  void forgetFaces() override { work_->queue.startInOrder(0); }
   void resolveRefs() override;
   void clear() override;  // releases both references
   void fields(kbs_FieldIo& io);
 
  protected:
   void inProcess() override;
-  void inPassed() override { work_->queue.keepOnlyFor(record_); }
   void outProcess() override;
 
  private:

@@ -20,6 +20,8 @@
 #include "featurevector/maps/image_projector.h"
 #include "gabor/on_demand_jet_image.h"
 #include "kernel/basic/object_list.h"
+#include "pipeline/general_module.h"
+#include "pipeline/motion_cor.h"
 #include "pipeline/status_converter.h"
 #include "pipeline/visual_cue_converter.h"
 #include "rectfeature/feature/feature.h"
@@ -428,22 +430,65 @@ TEST(FusedConverter, CollectsTheTemplatesOfItsMakers) {
   EXPECT_FALSE(maker.in(faceRecord()).out().findObject(kpi_MAIN_VISUAL_CUE));
 }
 
-// The first maker's landmarker refuses the face, so the second one lets it pass.
-TEST(FusedConverter, TakesNoTemplateTwice) {
-  kpi_StatusCnv refusal;
-  refusal.statusAnd = 0;
-  qfr_AdvancedConverter first = advancedMaker();
-  first.lmRef.setClone(refusal);
-
+TEST(FusedAndTwinConverter, CountATemplateThatIsStillThere) {
+  kpi_StatusCnv noMaker;
   qfr_FusedConverter fused;
-  fused.converterList.appendEmpty().setClone(first);
-  fused.converterList.appendEmpty().setClone(highResMaker(32));
-  EXPECT_FALSE(fused.in(faceRecord()).out().findObject(kpi_MAIN_VISUAL_CUE));
-
+  fused.converterList.appendEmpty().setClone(advancedMaker());
+  fused.converterList.appendEmpty().setClone(noMaker);
+  EXPECT_EQ(madeBy<qfr_FusedCue>(fused).partCount(), 2);
   qfh_TwinConverter twin;
-  twin.firstMaker.setClone(first);
-  twin.secondMaker.setClone(highResMaker(32));
-  EXPECT_FALSE(madeBy<qfh_TwinCue>(twin).second);
+  twin.firstMaker.setClone(advancedMaker());
+  twin.secondMaker.setClone(noMaker);
+  EXPECT_TRUE(madeBy<qfh_TwinCue>(twin).second);
+
+  // But not that of an earlier face.
+  const kpi_CommonDCR record = faceRecord();
+  fused.in(record);
+  fused.converterList.remove(0);
+  EXPECT_FALSE(fused.in(record).out().findObject(kpi_MAIN_VISUAL_CUE));
+  twin.in(record);
+  std::swap(twin.firstMaker, twin.secondMaker);
+  EXPECT_FALSE(twin.in(record).out().findObject(kpi_MAIN_VISUAL_CUE));
+}
+
+struct Waiting : kpi_Module {
+  static inline int forgot = 0;
+  krt_TmplPtr<kbs_Object> clone() const override { return krt_new<Waiting>(*this); }
+  void forgetFaces() override { ++forgot; }
+};
+
+// So that a list can tell them before any module runs.
+TEST(ModulesThatRunOthers, PassOnThatFacesAreForgotten) {
+  const auto expectToPassOn = [](kpi_Module& module) {
+    Waiting::forgot = 0;
+    module.forgetFaces();
+    EXPECT_EQ(Waiting::forgot, 1) << module.classId().name;
+  };
+  const auto withLandmarker = [&](auto maker) {
+    maker.lmRef.object = krt_new<Waiting>();
+    expectToPassOn(maker);
+  };
+  withLandmarker(qfr_AdvancedConverter());
+  withLandmarker(qfr_Converter());
+  withLandmarker(qfh_Converter());
+  withLandmarker(qfh_AdvancedConverter());
+  withLandmarker(qfh_BitImgConverter());
+  withLandmarker(qqc_Converter());
+  for (kbs_ObjectRef qfh_TwinConverter::*maker :
+       {&qfh_TwinConverter::firstMaker, &qfh_TwinConverter::secondMaker}) {
+    qfh_TwinConverter twin;
+    (twin.*maker).object = krt_new<Waiting>();
+    expectToPassOn(twin);
+  }
+  qfr_FusedConverter fused;
+  fused.converterList.appendEmpty().object = krt_new<Waiting>();
+  expectToPassOn(fused);
+  kpi_MotionCor motion;
+  motion.processModule.link.object = krt_new<Waiting>();
+  expectToPassOn(motion);
+  kpi_GeneralModule general;
+  general.wrapped = krt_new<Waiting>();
+  expectToPassOn(general);
 }
 
 TEST(TwinConverter, DoesWithoutTheSecondTemplateButNotWithoutTheFirst) {

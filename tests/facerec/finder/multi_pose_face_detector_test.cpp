@@ -54,7 +54,7 @@ TEST(MultiPoseFaceDetector, GivesEachFaceThePoseAndTheGraphThatFoundIt) {
   const float scale = (right - left) / 28;
   EXPECT_TRUE(nodeLiesAt(result, 1, left + 20 * scale, top + 20 * scale));
   EXPECT_FALSE(finder.out().approved());
-  expectToKeepFacesForTheirPicture(finder.module(), result.dcr());
+  expectToKeepWaitingFaces(finder.module(), result.dcr());
 }
 
 TEST(MultiPoseFaceDetector, ScalesTheSmallestSizeOnlyWithAFactorForEachPose) {

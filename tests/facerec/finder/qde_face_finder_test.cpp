@@ -110,17 +110,8 @@ TEST_F(RealFinder, CommandsNarrowTheSearch) {
   EXPECT_EQ(findFaces(finder, group).size(), 0u);
 }
 
-TEST_F(RealFinder, AListOfTwoHandsOutNoFaceOfTheLastPicture) {
-  finder.module().processApprovedOnly = true;
-  qmx_GeneralModule second = finder;
-  const auto run = [&](const qmx_DCR& record) {
-    return ((record >> finder).out() >> second).out();
-  };
-  EXPECT_TRUE(run(photograph("group.pgm")).approved());
-  const qmx_DCR none = run(photograph("bricks.pgm"));
-  EXPECT_FALSE(none.approved());
-  EXPECT_EQ(none.imageWidth(), photograph("bricks.pgm").imageWidth());
-  expectToKeepFacesForTheirPicture(finder.module(), photograph("group.pgm").dcr());
+TEST_F(RealFinder, KeepsWaitingFaces) {
+  expectToKeepWaitingFaces(finder.module(), photograph("group.pgm").dcr());
 }
 
 TEST_F(RealFinder, AConverterLeavesThePictureToTheOtherFaces) {

@@ -37,7 +37,7 @@ TEST(RectFaceFinder, FindsThePatternAtTwoScalesAndInTheBorder) {
   sortBySize(faces);
   EXPECT_TRUE(liesAt(faces[0].leftEye, 4.5f, 37, 2));
   EXPECT_TRUE(liesAt(faces[1].centre, 131.2f, 51.2f, 5));
-  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
+  expectToKeepWaitingFaces(finder.module(), record.dcr());
 
   const auto countBetween = [&](float smallest, float largest) {
     const float range[] = {smallest, largest};
@@ -144,7 +144,7 @@ TEST(BitFaceFinder, KeepsTheStrongestViewOfAFaceWithItsRoll) {
   EXPECT_EQ(result.dcr().findObject(kpi_POSE_INFO), nullptr);
   EXPECT_FALSE(finder.out().approved());
   detector->activityOfScan.resize(10, 0.5f);
-  expectToKeepFacesForTheirPicture(finder, record);
+  expectToKeepWaitingFaces(finder, record);
 
   const float reversed[] = {60, 40};
   finder.execute("set range", reversed);

@@ -48,7 +48,7 @@ TEST(RectObjectFinder, FindsThePatternAtTwoScalesAndWithinTheRange) {
   EXPECT_NEAR(faces[0].confidence, (0.05 + 1) / 2, 1e-6);
   EXPECT_TRUE(liesAt(faces[1].centre, 131.2f, 51.2f, 5));
   EXPECT_NEAR(faces[1].side, 62, 8);
-  expectToKeepFacesForTheirPicture(finder.module(), record.dcr());
+  expectToKeepWaitingFaces(finder.module(), record.dcr());
 
   const float large[] = {20, 40}, reversed[] = {50, 40};
   finder.execute("set range", large);
