@@ -93,12 +93,16 @@ TEST(PoseEst, TrianglesIgnoreAStrayLandmarkAndMatchEachGraphAnew) {
   expectAngles(module, fewer, {10, -25, 5});
 }
 
-TEST(PoseEst, KeepsTheIdentityWhenNothingFits) {
+TEST(PoseEst, LeavesTheIdentityAndTheFindersPoseWhenNothingFits) {
   kpi_PoseEst module = poseEst(false, 0);
   module.referenceGraph.setClone(makeGraph({{0, 0, 0}, {1, 2, 0}, {9, 1, 1}}));
-  for (const kgp_SpatialGraph& graph : {turnedFace({0, 0, 30}), makeGraph({{77, 1, 1}})})
-    EXPECT_TRUE(graphOf(module.in(recordWith(graph)).out()).principalMat ==
-                kts_Float3DMat::diagonal(1));
+  for (const kgp_SpatialGraph& graph : {turnedFace({0, 0, 30}), makeGraph({{77, 1, 1}})}) {
+    kpi_CommonDCR record = recordWith(graph);
+    record.make<kbs_FloatArr>(kpi_POSE_INFO);
+    record = module.in(record).out();
+    EXPECT_TRUE(graphOf(record).principalMat == kts_Float3DMat::diagonal(1));
+    EXPECT_NE(record.findObject(kpi_POSE_INFO), nullptr);
+  }
   module.triangleArr.append({0, 1, 3});
   EXPECT_FATAL(module.in(recordWith(turnedFace({}))));
 }

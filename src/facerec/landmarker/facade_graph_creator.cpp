@@ -14,8 +14,7 @@ void qfr_FacadeGraphCreator::inProcess() {
   const kgp_SpatialGraph landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   if (outGraphRef) {
     kgp_SpatialGraph graph(outGraphRef.as<kgp_Graph>());
-    // One common node shows no size.
-    if (kgp_commonNodeCount(graph, landmarks) < std::min(graph.nodeCount(), 2))
+    if (graph.nodeCount() > 0 && kgp_commonNodeCount(graph, landmarks) == 0)
       return record_.setApproved(false);
     kgp_warpOnto(graph, landmarks);
     record_.make<kgp_SpatialGraph>(kpi_FACADE_GRAPH) = graph;

@@ -4,6 +4,7 @@
 #include "facerec/tracker/scalar_filter.h"
 #include "facerec/tracker/version_line.h"
 #include "graph/graph_pair.h"
+#include "kernel/runtime/convert.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_ABSTRACT_CLASS(qtr_Filter, kbs_Object);
@@ -83,14 +84,22 @@ float qtr_PoseFilter::filter(float conf, double time, const kgp_SpatialGraph& in
   }
 
   const ScalarFilters filters = scalarFilters();
+  // After a reset or a negative time the scalar filters start afresh and predict nothing.
+  const bool predictable = !state_->resetPending && state_->time >= 0;
   if (std::exchange(state_->resetPending, false))
     for (qtr_ScalarFilter* scalar : filters)
       if (scalar) scalar->reset();
   const float weight = conf > 0 ? smoothness / conf : smoothness;
   Pose& pose = state_->pose = *measured;
+  // The step from 180 to -180 degrees is no movement.
+  if (predictable && filters[ROLL]) {
+    const float ahead = pose[ROLL] - filters[ROLL]->predict(time);
+    pose[ROLL] -= fullTurn() * float(krt_roundToInt32(ahead / fullTurn()));
+  }
   for (size_t i = 0; i < pose.size(); ++i)
     if (filters[i]) pose[i] = filters[i]->filter(time, pose[i], weight);
   place(reference, pose, out);
+  state_->time = time;
   return state_->conf = conf;
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <numbers>
 #include <optional>
 
 #include "graph/spatial_graph.h"
@@ -52,6 +53,7 @@ class qtr_PoseFilter : public qtr_Filter {
   using ScalarFilters = std::array<qtr_ScalarFilter*, PARAMETER_COUNT>;
 
   virtual ScalarFilters scalarFilters() const;  // here: none for tilt and pan
+  virtual float fullTurn() const = 0;           // in the unit of the roll
   virtual std::optional<Pose> measure(const kgp_SpatialGraph& reference,
                                       const kgp_SpatialGraph& graph) const = 0;
   virtual kts_Float3DMat matrixOf(const Pose& pose) const = 0;
@@ -65,6 +67,7 @@ class qtr_PoseFilter : public qtr_Filter {
 
   struct State {
     bool resetPending = true;
+    double time = 0;
     float conf = 0;
     Pose pose = {};
     kgp_SpatialGraph reference;
@@ -72,8 +75,8 @@ class qtr_PoseFilter : public qtr_Filter {
   kbs_Scratch<State> state_;
 };
 
-// Follows the head in space, with angles in degrees. Both graphs need depth, and three nodes in
-// common.
+// Follows the head in space, with angles in degrees. It needs four nodes in common that don't lie
+// in one plane; other landmarks pass unsmoothed.
 class qtr_RigidFilter : public kbs_ObjectImpl<qtr_RigidFilter, qtr_PoseFilter> {
  public:
   kbs_ObjectRef panFilter;
@@ -83,6 +86,7 @@ class qtr_RigidFilter : public kbs_ObjectImpl<qtr_RigidFilter, qtr_PoseFilter> {
 
  protected:
   ScalarFilters scalarFilters() const override;
+  float fullTurn() const override { return 360; }
   std::optional<Pose> measure(const kgp_SpatialGraph& reference,
                               const kgp_SpatialGraph& graph) const override;
   kts_Float3DMat matrixOf(const Pose& pose) const override;
@@ -95,6 +99,7 @@ class qtr_RigidPlanarFilter : public kbs_ObjectImpl<qtr_RigidPlanarFilter, qtr_P
   void fields(kbs_FieldIo& io);
 
  protected:
+  float fullTurn() const override { return 2 * std::numbers::pi_v<float>; }
   std::optional<Pose> measure(const kgp_SpatialGraph& reference,
                               const kgp_SpatialGraph& graph) const override;
   kts_Float3DMat matrixOf(const Pose& pose) const override;

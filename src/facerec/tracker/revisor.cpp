@@ -26,7 +26,11 @@ float qtr_ScanRevisor::revise(const kim_Image& image, const kgp_SpatialGraph& in
                               kgp_SpatialGraph& out) {
   krt_require(detector());
   narrowDetectorTo(in);
-  detector()->detect(image, kts_IntRect(region.boxOfGraph(in)), *detections_);
+  const kts_IntRect box(region.boxOfGraph(in));
+  // A detector may take what is left of a box beside the picture for the whole picture.
+  const kts_IntRect picture(0, 0, image.width(), image.height());
+  if (!box.isEmpty() && kts_IntRect().intersect(box, picture).isEmpty()) return -1;
+  detector()->detect(image, box, *detections_);
   if (detections_->size() == 0) return 0;
   float conf = -1;
   if (qtr_holdsFaces(*detections_))

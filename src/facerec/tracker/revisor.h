@@ -35,7 +35,8 @@ class qtr_ScanRevisor : public kbs_ObjectImpl<qtr_ScanRevisor, qtr_Revisor> {
   bool needsDetector() const override { return true; }
   qde_Detector* detector() const override { return *detector_; }
   void setDetector(qde_Detector* detector) override { *detector_ = detector; }
-  // Leaves `out` alone and returns 0 when nothing is detected, -1 when there is only a best guess.
+  // Leaves `out` alone and returns 0 when nothing is detected, -1 when there is only a best guess
+  // or the box lies beside the picture.
   float revise(const kim_Image& image, const kgp_SpatialGraph& in, kgp_SpatialGraph& out) override;
   bool setSensitivity(float value) override;
 

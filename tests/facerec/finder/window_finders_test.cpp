@@ -23,8 +23,9 @@ qmx_GeneralModule rectFinder(const std::string& feature, float border = 0, float
   return finder;
 }
 
+// In the shape of a panorama.
 qmx_DCR pictureWith(std::initializer_list<Planted> patterns) {
-  kim_ByteImage picture = flatPicture(220, 110);
+  kim_ByteImage picture = flatPicture(550, 110);
   for (const Planted& at : patterns) plant(picture, at);
   return recordWith(picture);
 }

@@ -230,8 +230,13 @@ TEST(FacadeGraphCreator, WarpsAGraphOfItsOwnAndBoxesTheLandmarks) {
   expectNodes(facadeOf(result), {{0, 10, 20}, {1, 30, 20}, {9, 20, 30}});
   EXPECT_EQ(*result.facadeBoundingBox(), kts_FloatRect(10, 20, 30, 50));
 
-  const kpi_CommonDCR strange =
+  // One common landmark shows no size.
+  const kpi_CommonDCR moved =
       creator.in(recordWithLandmarks(makeGraph({{9, 20, 30}, {45, 20, 50}}))).out();
+  ASSERT_TRUE(moved.approved());
+  expectNodes(facadeOf(moved), {{0, 19, 29}, {1, 21, 29}, {9, 20, 30}});
+
+  const kpi_CommonDCR strange = creator.in(recordWithLandmarks(makeGraph({{45, 20, 50}}))).out();
   EXPECT_FALSE(strange.approved());
   EXPECT_EQ(strange.findObject(kpi_FACADE_GRAPH), nullptr);
 }

@@ -76,6 +76,21 @@ TEST(PoseFilters, TheHeadKeepsItsPose) {
   }
 }
 
+TEST(PoseFilters, AFaceThatWaversUpsideDownStaysThere) {
+  qtr_RigidFilter spatial;
+  qtr_RigidPlanarFilter planar;
+  for (qtr_PoseFilter* filter : std::array<qtr_PoseFilter*, 2>{&spatial, &planar}) {
+    filter->refGraph.setClone(masterFace());
+    filter->rollFilter.setClone(kalman({1, 0, 0}, 1));
+    double time = 0;
+    for (const float roll : {178, 182, 179, 181, 183, 177}) {
+      kgp_SpatialGraph out;
+      filter->filter(1, time++, head({0, 0, roll}, 100), out);
+      EXPECT_GT(kgp_similarity(out, head({0, 0, 180}, 100)), 0.95) << roll;
+    }
+  }
+}
+
 TEST(PoseFilters, LandmarksWithoutAPosePassAndLeaveNoTrace) {
   qtr_RigidFilter spatial;
   qtr_RigidPlanarFilter planar;

@@ -215,7 +215,7 @@ TEST_F(Schedule, AFaceOnItsSideStaysThereWhenItsLandmarksAreRefined) {
   qtr_ScanRevisor revisor;
   revisor.setDetector(&detector);
   kgp_SpatialGraph revised;
-  revisor.revise(kim_ByteImage(), eyesAt(0), revised);
+  revisor.revise(kim_ByteImage(99, 99), eyesAt(0), revised);
   EXPECT_NEAR(revised.rollAngle(), M_PI_2, 1e-4);
   for (qde_Tracker* tracker : std::array<qde_Tracker*, 2>{&single, &multi}) {
     step(*tracker, 0);
@@ -287,7 +287,9 @@ TEST_F(Schedule, TheScanRevisorSearchesAroundTheFace) {
   revisor.rollRange = 30;
   revisor.region.scale = 4;
   kgp_SpatialGraph found;
-  const auto revise = [&] { return revisor.revise(kim_ByteImage(), eyesAt(40), found); };
+  const auto revise = [&](int32_t width = 99) {
+    return revisor.revise(kim_ByteImage(width, 99), eyesAt(40), found);
+  };
   EXPECT_FATAL(revise());
 
   Detector detector;
@@ -300,6 +302,8 @@ TEST_F(Schedule, TheScanRevisorSearchesAroundTheFace) {
   scene.faces[0].second = 0.1f;
   EXPECT_EQ(revise(), 0.5f);
   EXPECT_EQ(found.node(0).position.x, 2);
+  EXPECT_EQ(revise(31), 0.5f);
+  EXPECT_EQ(revise(30), -1);  // The box begins where the picture ends.
   EXPECT_EQ(qtr_ScanRevisor(revisor).detector(), nullptr);
 }
 

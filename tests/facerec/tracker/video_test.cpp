@@ -106,12 +106,17 @@ kim_ByteImage faceMovedBy(int32_t shift) {
   return frame;
 }
 
+// The two landmarks lie one behind the other, so the pan tells which way is up.
 TEST(GaborFlow, FollowsTheFaceAndNotTheWallAlsoWhenTheCameraIsTurned) {
-  const auto eye = knownFaces[0].leftEye;
+  const kgp_SpatialGraph noseAndNeck = makeGraph({{0, 0, 0, 1}, {1, 0, 0, -1}});
+  kgp_SpatialGraph face = noseAndNeck;
+  kts_Float3DMat pose = qde_rotationFromAngles({0, -60, 0}, qde_PAN_FIRST);
+  face.transform({{225, 105, 0}, pose *= 19}, face, kgp_ALL_NODES);
   for (const bool turned : {false, true}) {
     qtr_GaborFlow flow;
     readFrom(gaborFlowText, flow);
-    kgp_SpatialGraph graph = landmarksOf(knownFaces[0]);
+    flow.refGraph.setClone(noseAndNeck);
+    kgp_SpatialGraph graph = face;
     const auto frame = [&](int32_t shift) {
       return turned ? quarterTurned(faceMovedBy(shift)) : faceMovedBy(shift);
     };
@@ -121,7 +126,7 @@ TEST(GaborFlow, FollowsTheFaceAndNotTheWallAlsoWhenTheCameraIsTurned) {
                       kgp_ALL_NODES);
     flow.init(frame(0), graph);
     for (int32_t shift = 2; shift <= 40; shift += 2) flow.track(frame(shift), graph);
-    kts_Float2DVec expected(eye.x + 40, eye.y);
+    kts_Float2DVec expected(face.node(0).position.x + 40, face.node(0).position.y);
     if (turned) expected = {lastRow - expected.y, expected.x};
     EXPECT_LT((kts_Float2DVec(graph.node(0).position) - expected).norm(), 0.4) << turned;
   }
