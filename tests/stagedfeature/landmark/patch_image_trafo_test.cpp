@@ -94,6 +94,10 @@ TEST(PatchImageTrafo, MirrorsAFaceWithANegativePan) {
   EXPECT_LT(largestDistance(moved, eyes), 0.05f);
   EXPECT_EQ(moved.node(0).id, 0);
 
+  kgp_SpatialGraph leftEye = graphOf({{9, 16}});
+  trafo.exchangeSides(leftEye);
+  EXPECT_EQ(leftEye.node(0).id, 1);
+
   trafo.nodeIdMap.as<kbs_IntArr>().resize(1);
   EXPECT_FATAL(trafo.transform(patch, face, patch));
 }
