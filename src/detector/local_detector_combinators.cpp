@@ -1,6 +1,7 @@
 #include "detector/local_detector_combinators.h"
 
 #include <limits>
+#include <set>
 #include <vector>
 
 #include "kernel/basic/float_arr.h"
@@ -34,11 +35,23 @@ Located mostConfident(const std::vector<Located>& results) {
   return best;
 }
 
+// A member that found nothing hands the start graph back, which would hide the finds of the others.
 Located appendNodes(const std::vector<Located>& results) {
+  std::set<int32_t> found;
+  for (const auto& [graph, conf] : results)
+    for (int32_t i = 0; conf > 0 && i < graph.nodeCount(); ++i) found.insert(graph.node(i).id);
+  const auto keptNodes = [&](const Located& result) {
+    kbs_IntArr kept;
+    for (int32_t i = 0; i < result.graph.nodeCount(); ++i)
+      if (result.conf > 0 || found.count(result.graph.node(i).id) == 0) kept.append(i);
+    return kept;
+  };
+
   Located all = results[0];
+  all.graph.subGraph(results[0].graph, keptNodes(results[0]), kgp_NODE_INDEX, nullptr);
   for (size_t member = 1; member < results.size(); ++member) {
     const kgp_SpatialGraph& graph = results[member].graph;
-    for (int32_t i = 0; i < graph.nodeCount(); ++i) *all.graph.appendNode() = graph.node(i);
+    for (const int32_t i : keptNodes(results[member])) *all.graph.appendNode() = graph.node(i);
     all.conf += results[member].conf;
   }
   all.conf = float(double(all.conf) / double(results.size()));

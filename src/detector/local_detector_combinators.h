@@ -23,7 +23,8 @@ class qde_LocalDetectorPrlArr : public kbs_ObjectImpl<qde_LocalDetectorPrlArr, q
  public:
   kbs_ObjectRef arr;  // a collection with at least one member
   // "max conf" or empty: the graph of the most confident member.
-  // "append nodes": the nodes of all members, one after another.
+  // "append nodes": the nodes of all members, one after another. Members that found nothing leave
+  // out those whose ids another one found.
   // "fuse graphs": for each id the mean of the confident members' nodes, weighted by confidence.
   // Without a member above 0 the landmarks stay.
   kbs_String fusionMethod;

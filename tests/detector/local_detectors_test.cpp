@@ -62,6 +62,8 @@ TEST(LocalDetectorPrlArr, FusesByItsMethod) {
   expectFusion("", {{0.3f, 1}, {0.7f, 2}, {0.7f, 3}}, 0.7f, {{3, 2, 0}});
   expectFusion("max conf", {{-0.3f, 1}, {-0.7f, 2}}, 0, {{3, 0, 0}});
   expectFusion("append nodes", {{0.2f, 1}, {0.6f, 2}}, 0.4f, {{3, 1, 0}, {3, 2, 0}});
+  expectFusion("append nodes", {{0, 7, 0, 4}, {0.6f, 2}, {0, 0}}, 0.2f, {{4, 7, 0}, {3, 2, 0}});
+  expectFusion("append nodes", {{0, 1}, {0, 2}}, 0, {{3, 1, 0}, {3, 2, 0}});
   expectFusion("fuse graphs", {{0.5f, 10}, {-1, 99}, {1.5f, 20}}, 1, {{3, 17.5f, 0}});
   expectFusion("fuse graphs", {{0.5f, 10, 0, 4}, {1.5f, 20, 0, 5}}, 1,
                {{3, 17.5f, 0}, {4, 10, 0}, {5, 20, 0}});

@@ -23,6 +23,11 @@ TEST(NodeSearch, KeepsTheMouthOfAMaskedFaceBelowTheEyes) {
   const kgp_SpatialGraph& located = search.followFoundNodes();
   EXPECT_NEAR(located.node(0).position.y, 30, 0.01);
   EXPECT_NEAR(located.node(5).position.y, 80, 3);
+
+  // Nor do the four corners agree on a mirrored face.
+  search.scores.setSize(4);
+  search.markOutliers(0.5f);
+  EXPECT_EQ(search.scores.countGreater(0), 0);
 }
 
 TEST(NodeSearch, NodesFoundInOnePlaceOnlyShiftTheFace) {

@@ -109,6 +109,18 @@ void qlf_PatchImageTrafo::exchangeIds(kgp_SpatialGraph& graph) const {
   }
 }
 
+void qlf_PatchImageTrafo::exchangeSides(kgp_SpatialGraph& graph) const {
+  kgp_SpatialGraph exchanged = graph;
+  exchangeIds(exchanged);
+  for (int32_t i = 0; i < graph.nodeCount(); ++i) {
+    const int32_t partner = graph.indexOfId(exchanged.node(i).id);
+    if (partner < 0)
+      graph.node(i).id = exchanged.node(i).id;
+    else if (partner > i)
+      std::swap(graph.node(i).position, graph.node(partner).position);
+  }
+}
+
 // No node moves: with left and right exchanged, the best alignment is one that mirrors. With two
 // nodes it would be a half turn. The depth fit takes the face for one seen from behind, so affine
 // patches aren't mirrored either; this stays, because models were trained on them.

@@ -37,7 +37,9 @@ class qlf_PatchImageTrafo : public kbs_ObjectImpl<qlf_PatchImageTrafo, qde_Image
   void transform(const kim_Image& source, const kgp_SpatialGraph& graph, kim_Image& target,
                  kgp_SpatialGraph* targetGraph) override;
 
-  void exchangeIds(kgp_SpatialGraph& graph) const;  // by the node id map
+  // Left and right nodes exchange their positions, by the node id map. A node without its partner
+  // takes over the partner's id.
+  void exchangeSides(kgp_SpatialGraph& graph) const;
 
   void fields(kbs_FieldIo& io);
 
@@ -48,6 +50,7 @@ class qlf_PatchImageTrafo : public kbs_ObjectImpl<qlf_PatchImageTrafo, qde_Image
     kim_ByteImage shrunk;
   };
 
+  void exchangeIds(kgp_SpatialGraph& graph) const;
   kgp_SpatialGraph facingPositivePan(const kgp_SpatialGraph& graph) const;
   kgp_SpatialGraph centredReference() const;
   Layout layOut(const kgp_SpatialGraph& face, const kim_Image& target) const;

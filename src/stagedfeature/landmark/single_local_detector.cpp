@@ -126,8 +126,8 @@ kgp_SpatialGraph qlf_SingleLocalDetector::placedGraph(const qlf_Feature& classif
 }
 
 // Node i of the start graph is node i in the patch, but left and right may have exchanged their ids
-// there. Where that mirrored the face, the placed graph exchanges its own on the way back.
-void qlf_SingleLocalDetector::carryBack(kgp_SpatialGraph& placed, const kgp_SpatialGraph& inPatch,
+// there. Where they then lie as in the reference graph, the patch shows the face mirrored.
+void qlf_SingleLocalDetector::carryBack(kgp_SpatialGraph& placed, kgp_SpatialGraph& inPatch,
                                         const kgp_SpatialGraph& start) const {
   kgp_SpatialGraph inPicture = start;
   bool exchanged = false;
@@ -135,10 +135,17 @@ void qlf_SingleLocalDetector::carryBack(kgp_SpatialGraph& placed, const kgp_Spat
     exchanged |= inPicture.node(i).id != inPatch.node(i).id;
     inPicture.node(i).id = inPatch.node(i).id;
   }
-  const kts_Float2DAlt toPicture = kgp_alt2D(inPatch, inPicture, kts_RIGID_MIRROR);
-  placed.transform2D(toPicture, kgp_ALL_NODES);
-  if (exchanged && toPicture.mat.det() < 0)
-    imageTrafo.as<qlf_PatchImageTrafo>().exchangeIds(placed);
+  if (exchanged) {
+    const auto& trafo = imageTrafo.as<qlf_PatchImageTrafo>();
+    const auto& reference = trafo.refGraph.as<kgp_SpatialGraph>();
+    if (kgp_alt2D(reference, inPatch, kts_RIGID_MIRROR).mat.xx > 0) {
+      const kts_Float2DAlt mirror({0, 0}, {-1, 0, 0, 1});
+      inPatch.transform2D(mirror, kgp_ALL_NODES);
+      trafo.exchangeSides(placed.transform2D(mirror, kgp_ALL_NODES));
+    }
+  }
+  // A fit that could mirror would turn the face over when its landmarks lie on a line.
+  placed.transform2D(kgp_alt2D(inPatch, inPicture, kts_RIGID), kgp_ALL_NODES);
 }
 
 void qlf_SingleLocalDetector::fields(kbs_FieldIo& io) {

@@ -41,7 +41,7 @@ class qlf_SingleLocalDetector : public kbs_ObjectImpl<qlf_SingleLocalDetector, q
   Votes scanScales(const qlf_Feature& classifier);
   Votes scanWindows(const qlf_Feature& classifier, float scale);
   kgp_SpatialGraph placedGraph(const qlf_Feature& classifier, const Votes& votes) const;
-  void carryBack(kgp_SpatialGraph& placed, const kgp_SpatialGraph& inPatch,
+  void carryBack(kgp_SpatialGraph& placed, kgp_SpatialGraph& inPatch,
                  const kgp_SpatialGraph& start) const;
 
   kbs_Scratch<Work> work_;

@@ -199,6 +199,16 @@ TEST(SatDetector, TellsWhichFeatureOfACollectionHasAnswered) {
   EXPECT_EQ(model.as<qde_Detector>().refGraph(0).node(0).position.x, 4);
   EXPECT_EQ(model.as<qde_Detector>().refGraph(1).node(0).position.x, 20);
   EXPECT_FATAL(model.as<qde_Detector>().refGraph(2));
+
+  // Its graph is turned about the middle of a window of 24 x 40 pixels.
+  model.as<qpf_SatDetector>().settings.patchHeight = 40;
+  qde_DetInfo turned;
+  turned.uls = {10, 20, 2};
+  turned.roll = 90;
+  turned.gdx = 1;
+  kgp_SpatialGraph landmarks;
+  EXPECT_TRUE(model.as<qde_Detector>().graphOf(turned, picture, landmarks, nullptr));
+  EXPECT_TRUE(liesAt(kts_Float2DVec(landmarks.node(0).position), 58, 76));
 }
 
 TEST(SatDetector, ReadsEveryVersion) {

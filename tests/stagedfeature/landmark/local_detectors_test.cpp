@@ -220,7 +220,7 @@ TEST(SingleLocalDetector, CarriesItsFindBackFromAMirroredPatch) {
     trafo.depthFit = depthFit;
     const auto inPicture = [&](const kgp_SpatialGraph& upright) {
       kgp_SpatialGraph graph = mapped(upright, map);
-      if (!depthFit) std::swap(graph.node(0).id, graph.node(1).id);
+      if (!depthFit) std::swap(graph.node(0).position, graph.node(1).position);
       return graph;
     };
     kgp_SpatialGraph graph = inPicture(graphOf({{44, 60}, {76, 60}, {60, 90}}));
@@ -228,8 +228,32 @@ TEST(SingleLocalDetector, CarriesItsFindBackFromAMirroredPatch) {
     EXPECT_GT(detector.locate(warped(scene, map, 320), graph, graph), 0);
     const kgp_SpatialGraph truth = inPicture(graphOf({{30, 50}, {54, 74}}));
     EXPECT_LT(largestDistance(graph, truth), 3) << depthFit;
-    EXPECT_EQ(graph.node(0).id, truth.node(0).id);
+    EXPECT_EQ(graph.node(0).id, 0);
   }
+}
+
+// Eyes and the root of the nose lie on a line, which looks the same mirrored and upside down.
+TEST(SingleLocalDetector, KeepsAFaceUprightWhoseLandmarksLieOnALine) {
+  constexpr int32_t symmetricSigns = 0x6996;
+  kim_ByteImage scene = flatPicture(120, 120);
+  plant(scene, 48, 48, 6, symmetricSigns);
+  const kgp_SpatialGraph face = graphOf({{44, 60}, {76, 60}, {60, 60}});
+  qlf_SingleLocalDetector detector = patternDetector();
+  detector.feature = objectFrom(greyQuad(symmetricSigns));
+  detector.refGraph.setClone(graphOf({{0, 0}, {16, 0}, {8, 16}}));
+  auto& trafo = detector.imageTrafo.as<qlf_PatchImageTrafo>();
+  trafo.refGraph.setClone(face);
+  trafo.nodeIdMap.setClone(kbs_IntArr().append(0).append(1));
+  trafo.enforcePositivePan = true;
+  for (const float pan : {0.0f, -20.0f})
+    for (float roll = 0; roll < 6; roll += 0.1f) {
+      const kts_Float2DAlt map = kts_Float2DAlt().initRotation(roll, {60, 60});
+      kgp_SpatialGraph graph = mapped(face, map);
+      graph.principalMat = qde_rotationFromAngles({0, pan, 0}, qde_PAN_FIRST);
+      EXPECT_GT(detector.locate(warped(scene, map, 120), graph, graph), 0);
+      const kgp_SpatialGraph truth = mapped(graphOf({{48, 48}, {72, 48}, {60, 72}}), map);
+      EXPECT_LT(largestDistance(graph, truth), 3) << pan << " " << roll;
+    }
 }
 
 TEST(SingleLocalDetector, LeavesTheGraphOfAFlatPictureAndRefusesEndlessScans) {

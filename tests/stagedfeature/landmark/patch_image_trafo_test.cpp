@@ -64,6 +64,13 @@ TEST(PatchImageTrafo, TheDepthFitTakesTwoLandmarksForAFrontalFace) {
   trafo.transform(flatPicture(99, 99), graphOf({{20, 30}, {60, 60}}), patch, &moved);
   EXPECT_LT(largestDistance(moved, graphOf({{9, 16}, {33, 16}})), 0.05f);
   EXPECT_FATAL(trafo.transform(flatPicture(99, 99), graphOf({{20, 30}}), patch));
+
+  // Two landmarks in one place have no pose. Only the depth fit needs one.
+  const kgp_SpatialGraph onePlace = graphOf({{20, 30}, {20, 30}});
+  EXPECT_FALSE(trafo.canPlace(onePlace));
+  trafo.depthFit = false;
+  EXPECT_TRUE(trafo.canPlace(onePlace));
+  trafo.transform(flatPicture(99, 99), onePlace, patch);
 }
 
 TEST(PatchImageTrafo, MirrorsAFaceWithANegativePan) {
@@ -93,6 +100,10 @@ TEST(PatchImageTrafo, MirrorsAFaceWithANegativePan) {
   trafo.transform(pictureOf(face, 3), turned, patch, &moved);
   EXPECT_LT(largestDistance(moved, eyes), 0.05f);
   EXPECT_EQ(moved.node(0).id, 0);
+
+  kgp_SpatialGraph leftEye = graphOf({{9, 16}});
+  trafo.exchangeSides(leftEye);
+  EXPECT_EQ(leftEye.node(0).id, 1);
 
   trafo.nodeIdMap.as<kbs_IntArr>().resize(1);
   EXPECT_FATAL(trafo.transform(patch, face, patch));
