@@ -157,6 +157,21 @@ TEST(CommonDCR, TakesColourPicturesAsAGreyOneAndItsColours) {
   EXPECT_NE(record.object(kpi_MAIN_UV_IMAGE), &planes->uv());
 }
 
+TEST(CommonDCR, ACopyHasTheColoursAndThePoseWhateverItHeldBefore) {
+  kim_RGBByteImage red(4, 2);
+  red.fill({255, 0, 0});
+  kpi_CommonDCR record, copy;
+  record.setImageCopy(red);
+  record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
+  record.make<kbs_FloatArr>(kpi_POSE_INFO);
+  for (const int32_t widthOfNext : {4, 7, 1}) {
+    copy.deepCopy(record);
+    ASSERT_EQ(copy.items().ids(), record.items().ids());
+    EXPECT_GT(copy.item<kim_UVByteImage>(kpi_MAIN_UV_IMAGE)(3, 1).v, 200);
+    copy.setImageCopy(kim_RGBByteImage(widthOfNext, 2));
+  }
+}
+
 TEST(CommonDCR, WritesWhatIsNotTemporary) {
   kpi_CommonDCR record;
   number(record, kpi_IMAGE_ID, 1);

@@ -220,14 +220,27 @@ TEST(BitImgConverter, GivesTheGraphTheShapeOfTheFace) {
 }
 
 TEST(BitImgConverter, LeavesOutFacesWhoseShapeGivesNoRectangle) {
-  qfh_BitImgConverter maker = bitImgMaker(32);
-  for (const float pan : {0.0f, 90.0f, -90.0f}) {
-    kgp_SpatialGraph face = masterFace(qde_rotationFromAngles({0, pan, 0}, qde_TILT_FIRST) *= 16);
+  const auto turned = [](float pan) { return qde_rotationFromAngles({0, pan, 0}, qde_TILT_FIRST); };
+  const auto stretched = [](float x, float y) { return kts_Float3DMat(x, 0, 0, 0, y, 0, 0, 0, 1); };
+  const struct {
+    const char* what;
+    kts_Float3DMat shape;
+    float eyeDistance;
+    bool made;
+  } cases[] = {{"frontal", turned(0), 32, true},
+               {"from one side", turned(85), 32, false},
+               {"from the other side", turned(-85), 32, false},
+               {"of negative height", stretched(1, 0), 32, false},
+               {"of less than a pixel", stretched(1, -0.1f), 32, false},
+               {"higher than any face", stretched(0.2f, 1), 400, false}};
+  for (const auto& c : cases) {
+    qfh_BitImgConverter maker = bitImgMaker(c.eyeDistance);
+    kgp_SpatialGraph face = masterFace(kts_Float3DMat::diagonal(16) * c.shape);
     face.translateAll({40, 40, 0});
     kpi_CommonDCR record = recordOf(noisePicture(80, 80), face);
     record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);
     kpi_runModule(maker, record);
-    EXPECT_EQ(record.findObject(kpi_MAIN_VISUAL_CUE) != nullptr, pan == 0) << pan;
+    EXPECT_EQ(record.findObject(kpi_MAIN_VISUAL_CUE) != nullptr, c.made) << c.what;
     EXPECT_TRUE(record.approved());
   }
 }
@@ -294,6 +307,7 @@ TEST(TemplateMakers, MakeNoTemplateWhereEverybodyWouldLookTheSame) {
     const auto run = [&](int32_t height, const std::vector<PlacedNode>& landmarks) {
       kpi_CommonDCR record = recordOf(noisePicture(80, height), makeGraph(landmarks));
       record.make<kvc_IdCue>(kpi_MAIN_VISUAL_CUE);  // of an earlier face
+      if (kbs_maybe<qqc_Converter>(held.object.get())) record.make<kbs_IntObj>(kpi_PRE_CUE);
       kpi_runModule(held.as<kpi_Module>(), record);
       return record;
     };

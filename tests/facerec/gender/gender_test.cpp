@@ -137,13 +137,16 @@ TEST(GenderClassifier, WeighsItsFeatures) {
   qmx_GeneralModule module;
   for (const auto& [weights, class2] : cases) {
     qgc_Classifier classifier;
+    classifier.processApprovedOnly = false;
     classifier.genderFeatureArr.appendEmpty().setClone(logLoss({{{0, -1}, 6}}));
     classifier.genderFeatureArr.appendEmpty().setClone(logLoss({{{0, -1}, -2}}));
     classifier.genderFeatureArr.appendEmpty().setClone(kbs_IntArr());
     for (const float weight : weights) classifier.weightArr.append(weight);
     readModelText(module, written(classifier));
 
-    const qmx_DCR result = (qmx_DCR(recordOf(stripes(), eyes(4))) >> module).out();
+    qmx_DCR face(recordOf(stripes(), eyes(4)));
+    face.approved(false);
+    const qmx_DCR result = (face >> module).out();
     EXPECT_NEAR(result.classConfidence(2), class2, 0.002);
     EXPECT_NEAR(result.classConfidence(1), 1 - class2, 0.002);
   }
@@ -165,7 +168,8 @@ TEST(GenderClassifier, GivesNumbersForBlackPicturesAndFacesOutside) {
                     "levels = 2 orientations = 2\n" + written(logLoss({{{0, 1}, 1}})) +
                     "weight arr = kbs_FloatArr size = 0 ( )");
   for (const kim_ByteImage& image : {kim_ByteImage(8, 8), stripes()}) {
-    for (const kgp_SpatialGraph& face : {eyes(2), eyes(2, -30, 180), eyes(2, 900, 0), eyes(0)}) {
+    for (const kgp_SpatialGraph& face :
+         {eyes(2), eyes(2, -30, 180), eyes(2, 900, 0), eyes(0), makeGraph({{0, 76, 72}})}) {
       const qmx_DCR result = (qmx_DCR(recordOf(image, face)) >> module).out();
       EXPECT_NEAR(result.classConfidence(1), 0.5, 0.5);
     }
@@ -211,11 +215,16 @@ TEST(QclGenderClassifier, JudgesAFaceForAnApplication) {
   planted::plant(face, 34, 34, 8);
   const std::pair<kim_ByteImage, float> cases[] = {{face, 100.0f / 128}, {kim_ByteImage(8, 8), 0}};
   for (const auto& [image, class2] : cases) {
-    const qmx_DCR result = (qmx_DCR(recordOf(image, eyes(4, -14, -14))) >> module).out();
+    qmx_DCR record(recordOf(image, eyes(4, -14, -14)));
+    record.approved(false);  // The model takes all records.
+    const qmx_DCR result = (record >> module).out();
     EXPECT_EQ(result.classConfidence(2), class2);
     EXPECT_EQ(result.classConfidence(1), 1 - class2);
     EXPECT_EQ(result.classConfidence(3), -1);
   }
+  const qmx_DCR oneEye = (qmx_DCR(recordOf(face, makeGraph({{0, 18, 50}}))) >> module).out();
+  EXPECT_FALSE(oneEye.approved());
+  EXPECT_EQ(oneEye.classConfidence(2), -1);
 }
 
 }  // namespace

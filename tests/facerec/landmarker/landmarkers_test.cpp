@@ -7,6 +7,8 @@
 #include "detector/local_detector_combinators.h"
 #include "detector/pose_estimator.h"
 #include "detector/rotation.h"
+#include "facerec/gender/classifier.h"
+#include "facerec/gender/qcl_classifier.h"
 #include "facerec/landmarker/facade_graph_creator.h"
 #include "facerec/landmarker/qbf_landmarker.h"
 #include "facerec/landmarker/qde_landmarker.h"
@@ -178,10 +180,12 @@ TEST(FaceModules, LetAPictureWithoutAFacePass) {
   qcl_BinClassifierModule binaryJudge;
   qcl_MultiClassifierModule multiJudge;
   qfh_RegionClassifier regionJudge;
+  qgc_Classifier genderJudge;
+  qgc_QclClassifier binaryGenderJudge;
   for (kpi_Module* module : std::vector<kpi_Module*>{
            &landmarker, &bitLandmarker, &creator, &converter, &rectLandmarker, &poseEstimator,
            &poseCorrection, &motionCorrection, &cropper, &qualityFilter, &liveCheck, &templateMaker,
-           &binaryJudge, &multiJudge, &regionJudge}) {
+           &binaryJudge, &multiJudge, &regionJudge, &genderJudge, &binaryGenderJudge}) {
     module->processApprovedOnly = false;
     kpi_CommonDCR record = recordWith(kim_ByteImage(8, 8)).dcr();
     EXPECT_FATAL(module->in(record)) << module->classId().name;  // nobody has looked for a face
@@ -189,7 +193,9 @@ TEST(FaceModules, LetAPictureWithoutAFacePass) {
     EXPECT_FALSE(module->in(record).out().approved());
     // What a scan leaves that saw no window.
     record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH) = makeGraph({{0, 0, 0}, {1, 0, 0}});
+    const auto items = record.items().ids();
     EXPECT_FALSE(module->in(record).out().approved()) << module->classId().name;
+    EXPECT_EQ(record.items().ids(), items) << module->classId().name;
   }
 }
 

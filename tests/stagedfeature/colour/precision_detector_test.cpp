@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "stagedfeature/planted_pattern.h"
 #include "support/expect_fatal.h"
 #include "support/found_faces.h"
@@ -115,6 +117,34 @@ TEST(PrecisionDetector, FindsTheSameHoweverItScans) {
         expectWindow(faces[0], 30, 40, 20);
         expectWindow(faces[1], 130, 70, 60);
       }
+}
+
+// The patterns stand in slanted lines, so that at scale 2 one begins in each row and each column.
+TEST(PrecisionDetector, MissesNoWindowWhereSumsOrSectionsEnd) {
+  constexpr int32_t distance = 20;
+  kim_ByteImage picture = flatPicture(880, 840);
+  std::set<std::pair<long, long>> corners;
+  for (int32_t i = 0; i < distance; ++i)
+    for (int32_t j = 0; j < distance; ++j) {
+      const int32_t x = 2 * (i * distance + j), y = 2 * ((j + 1) * distance - i);
+      plant(picture, x, y, 8);
+      corners.emplace(x, y);
+    }
+  // Here the main channel looks around every fourth window in both directions.
+  const std::string twoStage = replaced(
+      replaced(detectorText(), "trans dev = 0.5", "trans dev = 2"), stepTables(75), stepTables(0));
+  const std::pair<std::string, int32_t> cases[] = {
+      {detectorText(false), 65000}, {detectorText(false), 23}, {twoStage, 65000}};
+  for (const auto& [text, splitSize] : cases) {
+    qcf_PrecisionDetector detector = detectorOf(replaced(text, stepTables(75), stepTables(95)));
+    detector.splitSize = splitSize;
+    detector.downscaleExp = 0;
+    detector.setRange(16, 16);
+    std::set<std::pair<long, long>> found;
+    for (const qde_DetInfo& face : detect(detector, coloured(picture)))
+      found.emplace(std::lround(face.uls.x), std::lround(face.uls.y));
+    EXPECT_EQ(found, corners) << splitSize;
+  }
 }
 
 TEST(PrecisionDetector, FindsTurnedAndMirroredPatternsWithinItsRollRange) {
