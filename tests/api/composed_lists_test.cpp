@@ -134,8 +134,9 @@ void expectAllFaces(const ComposedList& composed, std::vector<Template>& known) 
     ASSERT_TRUE(result.approved());
     ASSERT_EQ(result.templateSize(), composed.templateSize);
     if (known.size() == i) known.push_back(templateIn(result));
-    if (composed.templateSize == oneTemplate)
+    if (composed.templateSize == oneTemplate) {
       EXPECT_GT(relator.compare(known[i].data(), templateIn(result).data()), 0.99f);
+    }
     EXPECT_EQ(pixelsOf(result) == photograph, composed.keepsPicture);
     record.approved(false);
   }
