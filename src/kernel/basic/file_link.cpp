@@ -8,6 +8,13 @@ bool kbs_explicitLocalPath(const char* path) {
   return path && path[0] == '.' && (path[1] == '/' || path[1] == '\\');
 }
 
+krt_String kbs_localDirectory(const char* name, const ksm_InStream& in) {
+  const krt_String directory = in.directoryName();
+  const bool bareName = krt_directoryOf(in.fileName()).isEmpty();
+  if (bareName && !krt_fileExists((directory + "/" + name).c_str(), krt_READABLE)) return {};
+  return directory;
+}
+
 kbs_String kbs_resolveFile(const char* name, const char* directory) {
   if (directory && directory[0] && kbs_explicitLocalPath(name))
     return krt_String(directory) + "/" + (name + 2);

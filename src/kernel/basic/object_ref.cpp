@@ -91,7 +91,8 @@ void kbs_ObjectRef::loadQuotedFile(ksm_InStream& in) {
   krt_require(in.mayNameFiles);
   kbs_String name;
   name.read(in);
-  readFromFile(kbs_resolveFile(name.c_str(), in.directoryName()).c_str());
+  const krt_String directory = kbs_localDirectory(name.c_str(), in);
+  readFromFile(kbs_resolveFile(name.c_str(), directory.c_str()).c_str());
 }
 
 krt_TmplPtr<kbs_Object> kbs_readObject(ksm_InStream& in) {
