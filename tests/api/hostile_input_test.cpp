@@ -4,6 +4,7 @@
 
 #include <ctime>
 #include <filesystem>
+#include <list>
 #include <string>
 
 #include "detector/local_detector_combinators.h"
@@ -157,7 +158,28 @@ TEST(HostileInput, ObjectsFromStrangersNest32Deep) {
   EXPECT_FATAL(readPreTemplate(33));
 }
 
-// Each of these once took many seconds or most of the memory.
+TEST(HostileInput, FilesThatARecordNamesKeepItsLimits) {
+  const auto readAndCopy = [](int files, int depth, const std::string& before = "",
+                              const std::string& behind = "") {
+    std::list<TemporaryFile> chain;
+    std::string text = nestedLists(depth);
+    for (int i = 0; i < files; ++i) {
+      chain.emplace_back("part" + std::to_string(i), text);
+      text = before + '"' + chain.back().path + '"' + behind;
+    }
+    qmx_DCR record;
+    record.read(TemporaryFile("naming", recordWith(text)).path.c_str());
+    qmx_DCR().copy(record);
+  };
+  readAndCopy(3, 32);
+  EXPECT_FATAL(readAndCopy(4, 1));
+  EXPECT_FATAL(readAndCopy(1, 33));
+  // This list loads its files when it is copied.
+  readAndCopy(3, 1, "kbs_ObjectFList ", " end_of_list");
+  EXPECT_FATAL(readAndCopy(4, 1, "kbs_ObjectFList ", " end_of_list"));
+}
+
+// Read in the plainest way, each of these takes many seconds or most of the memory.
 TEST(HostileInput, SmallRecordsCostLittle) {
   const auto repeated = [](int count, const std::function<std::string(int)>& part) {
     std::string text;
