@@ -435,7 +435,8 @@ IDREL_API void qmx_about(char* buffer, int length);
 // An application that must not end with the library sets the flag, calls the library on a thread of
 // its own, and waits for that thread. After a failure the thread has ended and the status is 1. (To
 // wait for other things, too, wait on the condition, under the lock: it is signalled just before.)
-// Records and modules that weren't in use can be used again; memory of the failed call is lost.
+// Records and modules that were in use can then only be destroyed; all others can be used again.
+// Memory of the failed call is lost.
 //
 //   throw_handling_thread_and_syncronized = 1;
 //   idrel_error_status = 0;
@@ -445,8 +446,7 @@ IDREL_API void qmx_about(char* buffer, int length);
 //
 // Four things still end the process:
 //
-// - a `catch (...)`, a noexcept function or a destructor between the thread's start and the failed
-//   call;
+// - a call that fails inside a destructor, a noexcept function or a `try` with `catch (...)`;
 // - an unwinder other than glibc's, which comes with libc++, or with -static-libgcc together with
 //   -static-libstdc++: link the application with -lgcc_s behind its sources;
 // - a failure on the main thread: the process ends with its last thread, and its exit status is 0;

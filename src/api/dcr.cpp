@@ -178,17 +178,16 @@ unsigned int qmx_DCR::getPreTemplate(void* buffer, unsigned int size) const {
 // Records and pre-templates may come from strangers.
 template <class Target>
 static void readBlob(const void* data, unsigned int size, Target& target) {
+  const krt_FileChainGuard limits(krt_FROM_STRANGERS);
   ksm_MemInStream in(data, size, ksm_BINARY);
   in.mayNameFiles = false;
-  in.deepestObject = krt_Nesting::deepestItem;
   target.read(in);
 }
 
 template <class Target>
 static void readFile(const char* fileName, Target& target) {
-  const krt_TmplPtr<ksm_InStream> in = ksm_openInStream(fileName, ksm_DETECT);
-  in->deepestObject = krt_Nesting::deepestItem;
-  target.read(*in);
+  const krt_FileChainGuard limits(krt_FROM_STRANGERS);
+  target.read(*ksm_openInStream(fileName, ksm_DETECT));
 }
 
 // Both read everything before the record changes.

@@ -4,6 +4,7 @@
 
 #include <ctime>
 #include <filesystem>
+#include <list>
 #include <string>
 
 #include "detector/local_detector_combinators.h"
@@ -157,7 +158,28 @@ TEST(HostileInput, ObjectsFromStrangersNest32Deep) {
   EXPECT_FATAL(readPreTemplate(33));
 }
 
-// Each of these once took many seconds or most of the memory.
+TEST(HostileInput, FilesThatARecordNamesKeepItsLimits) {
+  const auto readAndCopy = [](int files, int depth, const std::string& before = "",
+                              const std::string& behind = "") {
+    std::list<TemporaryFile> chain;
+    std::string text = nestedLists(depth);
+    for (int i = 0; i < files; ++i) {
+      chain.emplace_back("part" + std::to_string(i), text);
+      text = before + '"' + chain.back().path + '"' + behind;
+    }
+    qmx_DCR record;
+    record.read(TemporaryFile("naming", recordWith(text)).path.c_str());
+    qmx_DCR().copy(record);
+  };
+  readAndCopy(3, 32);
+  EXPECT_FATAL(readAndCopy(4, 1));
+  EXPECT_FATAL(readAndCopy(1, 33));
+  // This list loads its files when it is copied.
+  readAndCopy(3, 1, "kbs_ObjectFList ", " end_of_list");
+  EXPECT_FATAL(readAndCopy(4, 1, "kbs_ObjectFList ", " end_of_list"));
+}
+
+// Read in the plainest way, each of these takes many seconds or most of the memory.
 TEST(HostileInput, SmallRecordsCostLittle) {
   const auto repeated = [](int count, const std::function<std::string(int)>& part) {
     std::string text;
@@ -171,6 +193,9 @@ TEST(HostileInput, SmallRecordsCostLittle) {
   for (int i = 0; i < detector.nodes.size(); ++i)
     for (kbs_StringList* labels : {&detector.labels1, &detector.labels2, &detector.labels3})
       labels->append(i % 2 == 0 ? "-" : "x");
+  qpf_LocalDetector manyFeatures;
+  manyFeatures.featureArr.create(kbs_ObjectArr::descriptor());
+  manyFeatures.featureArr.as<kbs_ObjectArr>().setSize(150000);
   const std::pair<const char*, std::string> cases[] = {
       {"ids in descending order",
        "kbs_ObjectSet " + repeated(150000, [&](int i) { return "id = " + number(-i) + " NULL "; }) +
@@ -190,6 +215,16 @@ TEST(HostileInput, SmallRecordsCostLittle) {
                     }) +
            "end_of_edges"},
       {"many marked nodes", written(detector)},
+      {"many left nodes",
+       "qde_LocalPoseDetector 1.00 detector = NULL node id map = kbs_IntAssoc " +
+           repeated(200000, [&](int i) { return number(i) + "=Left\n"; }) +
+           "-1=Right\nend_of_list enforce pan symmetry = true tilt dev = 1 pan dev = 1 "},
+      {"many detectors in one",
+       "qpf_LocalDetector 1.00 kbs_ObjectList " + written(manyFeatures) +
+           repeated(5000, [text = written(qpf_LocalDetector())](int) { return text; }) +
+           "end_of_list weighted position = false reset undetected positions = false "
+           "keep input nodes = false compact features = false min contrast = 0 "
+           "shape map = NULL ref pose = ( 0, 0, 0 ) "},
       {"arrays that ask for what is left",
        repeated(30, [](int) { return "kbs_ObjectArr size = 1900000 "; }) +
            std::string(2000000, ' ')},
@@ -206,7 +241,7 @@ TEST(HostileInput, SmallRecordsCostLittle) {
     const bool read = survives([&] { qmx_DCR().read(file.path.c_str()); });
     if (std::clock() - start > 3 * CLOCKS_PER_SEC) shared().fail("takes too long");
     if (megabytes() - before > 250) shared().fail("takes too much memory");
-    if (!read && i != 4) shared().fail("is refused");
+    if (!read && i + 1 < int(std::size(cases))) shared().fail("is refused");
   };
   inChildren(int(std::size(cases)), work, [&](int i) { return std::string(cases[i].first); });
 }

@@ -8,6 +8,13 @@ bool kbs_explicitLocalPath(const char* path) {
   return path && path[0] == '.' && (path[1] == '/' || path[1] == '\\');
 }
 
+krt_String kbs_localDirectory(const char* name, const ksm_InStream& in) {
+  const krt_String directory = in.directoryName();
+  const bool bareName = krt_directoryOf(in.fileName()).isEmpty();
+  if (bareName && !krt_fileExists((directory + "/" + name).c_str(), krt_READABLE)) return {};
+  return directory;
+}
+
 kbs_String kbs_resolveFile(const char* name, const char* directory) {
   if (directory && directory[0] && kbs_explicitLocalPath(name))
     return krt_String(directory) + "/" + (name + 2);
@@ -23,6 +30,7 @@ void kbs_FileLink::clear() {
 void kbs_FileLink::setName(const krt_String& name, const char* directory) {
   fileName_ = krt_withSlashes(name);
   baseDirectory_ = kbs_explicitLocalPath(fileName_.c_str()) ? directory : nullptr;
+  chain_ = krt_FileChain::current;
 }
 
 void kbs_FileLink::setFileName(const char* name) {
@@ -31,7 +39,8 @@ void kbs_FileLink::setFileName(const char* name) {
 }
 
 void kbs_FileLink::load() {
-  krt_NestingGuard guard(krt_Nesting::files, krt_Nesting::deepestFile);
+  const krt_FileChainGuard chain(chain_);
+  krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest);
   const kbs_String path = kbs_resolveFile(fileName_.c_str(), baseDirectory_.c_str());
   const char* dot = std::strrchr(path.c_str(), '.');
   const char* className = kbs_classNameOfExtension(dot ? dot + 1 : "");
@@ -71,7 +80,7 @@ ksm_InStream& kbs_FileLink::readFileName(ksm_InStream& in) {
   if (in.isText()) in.skipSpaces();
   kbs_String name;
   name.readLine(in);
-  fileName_ = krt_withSlashes(name);
+  setName(name);
   return in;
 }
 

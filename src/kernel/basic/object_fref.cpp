@@ -56,7 +56,7 @@ static kbs_String readName(ksm_InStream& in) {
 // The file may be loaded when the application has moved to another directory.
 static void readLocalName(ksm_InStream& in, kbs_FileLink& link) {
   const kbs_String name = readName(in);
-  krt_String directory = in.directoryName();
+  krt_String directory = kbs_localDirectory(name.c_str(), in);
   link.setName(name, directory.isEmpty() ? nullptr : directory.normalizePath().c_str());
 }
 

@@ -34,12 +34,13 @@ krt_String krt_String::lowerCase() const {
 
 krt_String& krt_String::replaceAll(const krt_String& from, const krt_String& to) {
   if (from.isEmpty()) return *this;
-  const std::string pattern = from.text_;
-  const std::string replacement = to.text_;
-  for (size_t at = 0; (at = text_.find(pattern, at)) != std::string::npos;) {
-    text_.replace(at, pattern.size(), replacement);
-    at += replacement.size();
+  std::string result;
+  size_t done = 0;
+  for (size_t at; (at = text_.find(from.text_, done)) != std::string::npos;) {
+    result.append(text_, done, at - done).append(to.text_);
+    done = at + from.text_.size();
   }
+  text_ = result.append(text_, done);
   return *this;
 }
 

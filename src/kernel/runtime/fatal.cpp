@@ -11,12 +11,12 @@ int32_t idrel_error_status = 0;
 uint8_t throw_handling_thread_and_syncronized = 0;
 
 int32_t krt_Nesting::objects = 0;
-int32_t krt_Nesting::files = 0;
+krt_FileChain krt_FileChain::current;
 
 void AndroidThrowExit() {
   idrel_error_status = 1;
   krt_Nesting::objects = 0;
-  krt_Nesting::files = 0;
+  krt_FileChain::current = {};
   if (throw_handling_thread_and_syncronized == 0) std::exit(1);
   krt_closeAllFiles();
   pthread_mutex_lock(&idrel_complete_lock);

@@ -32,9 +32,7 @@ inline void krt_require(bool condition) {
 // counters belong to the work in hand: the fatal path, which may end only a thread, resets them.
 struct krt_Nesting {
   static int32_t objects;
-  static int32_t files;
   static constexpr int32_t deepestObject = 3000;  // trees made from cascades: one level a stage
-  static constexpr int32_t deepestItem = 32;      // in records and pre-templates, which need 3
   static constexpr int32_t deepestFile = 100;
 };
 
@@ -57,4 +55,31 @@ class krt_NestingGuard {
   static constexpr int32_t shallow = 16;
 
   int32_t& counter_;
+};
+
+// The files that led to the data in hand, each named in the one before, and how far this may go. A
+// file that is loaded later continues the chain in which its name stood.
+struct krt_FileChain {
+  int32_t length = 0;
+  int32_t longest = krt_Nesting::deepestFile;
+  int32_t deepestObject = krt_Nesting::deepestObject;
+
+  static krt_FileChain current;
+};
+
+// The limits for records and pre-templates, whose objects need to nest 3 deep.
+constexpr krt_FileChain krt_FROM_STRANGERS = {.longest = 3, .deepestObject = 32};
+
+// Puts another chain in place of the current one while it lives.
+class krt_FileChainGuard {
+ public:
+  explicit krt_FileChainGuard(const krt_FileChain& chain) : outer_(krt_FileChain::current) {
+    krt_FileChain::current = chain;
+  }
+  ~krt_FileChainGuard() { krt_FileChain::current = outer_; }
+  krt_FileChainGuard(const krt_FileChainGuard&) = delete;
+  krt_FileChainGuard& operator=(const krt_FileChainGuard&) = delete;
+
+ private:
+  const krt_FileChain outer_;
 };

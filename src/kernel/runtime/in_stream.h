@@ -17,8 +17,6 @@ class ksm_InStream : public krt_RefCounted {
   bool oldForm = false;      // the data began with a class header of the old binary form
   bool mayNameFiles = true;  // false for data from outside: a reference to a file is fatal then
   bool refused = false;      // a picture reader has warned that it cannot read this file
-  // How deep the objects in the data may nest.
-  int32_t deepestObject = krt_Nesting::deepestObject;
 
   bool isText() const { return mode == ksm_TEXT; }
 

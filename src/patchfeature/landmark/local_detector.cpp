@@ -39,32 +39,35 @@ kbs_Object& qpf_LocalDetector::copy(const kbs_Object& other) {
 void qpf_LocalDetector::mergeAll(const kbs_ObjectCollection& detectors) {
   krt_require(detectors.size() > 0);
   copy(detectors.elementAs<kbs_Object>(detectors.idAt(0)));
+  std::vector<const qpf_LocalDetector*> others;
   for (int32_t i = 1; i < detectors.size(); ++i)
-    merge(detectors.elementAs<qpf_LocalDetector>(detectors.idAt(i)));
+    others.push_back(&detectors.elementAs<qpf_LocalDetector>(detectors.idAt(i)));
+  if (!others.empty()) merge(others);
   work_->featuresPrepared = false;
   dropMarkedNodes();
 }
 
-void qpf_LocalDetector::merge(const qpf_LocalDetector& other) {
-  krt_require(patchWidth == other.patchWidth && patchHeight == other.patchHeight &&
-              scanWidth == other.scanWidth && scanHeight == other.scanHeight &&
-              interpolatedWarping == other.interpolatedWarping &&
-              warpScaleThreshold == other.warpScaleThreshold);
-  krt_require(featureArr || nodes.size() == 0);
+void qpf_LocalDetector::merge(const qpf_LocalDetector& other) { merge(std::vector{&other}); }
 
+void qpf_LocalDetector::merge(const std::vector<const qpf_LocalDetector*>& others) {
+  krt_require(featureArr || nodes.size() == 0);
   const auto features = krt_new<kbs_ObjectArr>();
   if (featureArr) features->assign(featureArr.as<kbs_ObjectCollection>(), kbs_SHARE);
-  if (const auto* added = other.featureArr.asOptional<kbs_ObjectCollection>())
-    for (int32_t i = 0; i < added->size(); ++i)
-      kbs_transfer(*added, added->idAt(i), kbs_CLONE, features->appendEmpty());
+  for (const qpf_LocalDetector* other : others) {
+    krt_require(patchWidth == other->patchWidth && patchHeight == other->patchHeight &&
+                scanWidth == other->scanWidth && scanHeight == other->scanHeight &&
+                interpolatedWarping == other->interpolatedWarping &&
+                warpScaleThreshold == other->warpScaleThreshold);
+    if (const auto* added = other->featureArr.asOptional<kbs_ObjectCollection>())
+      for (int32_t i = 0; i < added->size(); ++i)
+        kbs_transfer(*added, added->idAt(i), kbs_CLONE, features->appendEmpty());
+    fitLabelsToNodes();
+    nodes.append(other->nodes);
+    labels1.append(other->labels1);
+    labels2.append(other->labels2);
+    labels3.append(other->labels3);
+  }
   featureArr.object = features;
-
-  fitLabelsToNodes();
-  nodes.append(other.nodes);
-  labels1.append(other.labels1);
-  labels2.append(other.labels2);
-  labels3.append(other.labels3);
-
   work_->featuresPrepared = false;
   prepareFeatures();
 }

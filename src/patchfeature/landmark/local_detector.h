@@ -2,6 +2,8 @@
 // windows around the place where the node is expected.
 #pragma once
 
+#include <vector>
+
 #include "detector/local_detector.h"
 #include "detector/node_search.h"
 #include "kernel/basic/object_arr.h"
@@ -65,6 +67,7 @@ class qpf_LocalDetector : public kbs_ObjectImpl<qpf_LocalDetector, qde_LocalDete
   };
 
   void mergeAll(const kbs_ObjectCollection& detectors);
+  void merge(const std::vector<const qpf_LocalDetector*>& others);
   void fitLabelsToNodes();
 
   void modelFields(kbs_FieldIo& io, int32_t version);

@@ -74,17 +74,24 @@ TEST_F(References, LeadFromFileToFile) {
 
 TEST_F(References, ToLocalFilesNeedNoDirectoryInTheName) {
   put("path/leaf", "kbs_StringObj \"another\"");
-  put("model/part/leaves", "kbs_ObjectFList \"./leaf\" kbs_ObjectFRef to \"./leaf\" end_of_list");
-  put("model/part/copy", "\"./leaf\"");
+  put("path/far", "kbs_StringObj \"far\"");
   const auto here = std::filesystem::current_path();
-  std::filesystem::current_path(folder + "/model/part");
-  kbs_ObjectRef loaded;
-  loaded.readFromFile("copy");
-  kbs_ObjectFList onDemand;
-  onDemand.readFromFile("leaves");
-  std::filesystem::current_path(here);
-  EXPECT_EQ(loaded.as<kbs_StringObj>().value, "leaf");
-  for (int32_t i = 0; i < 2; ++i) EXPECT_EQ(onDemand.elementAs<kbs_StringObj>(i).value, "leaf");
+  for (const std::string name : {"leaf", "far"}) {
+    const std::string quoted = "\"./" + name + "\"";
+    put("model/part/outer", quoted);
+    put("model/part/files", "kbs_ObjectFList " + quoted + " kbs_ObjectFRef to " + quoted);
+    std::filesystem::current_path(folder + "/model/part");
+    kbs_ObjectRef loaded;
+    loaded.readFromFile("outer");
+    kbs_ObjectFList onDemand;
+    onDemand.readFromFile("files");
+    std::filesystem::current_path(here);
+    EXPECT_EQ(loaded.as<kbs_StringObj>().value, name.c_str());
+    for (int32_t i = 0; i < 2; ++i)
+      EXPECT_EQ(onDemand.elementAs<kbs_StringObj>(i).value, name.c_str());
+  }
+  put("model/part/outer", "\"./far\"");
+  EXPECT_FATAL(load("model/part/outer"));
 }
 
 TEST_F(References, OfFilesLoadOnDemand) {
