@@ -126,26 +126,28 @@ kgp_SpatialGraph qlf_SingleLocalDetector::placedGraph(const qlf_Feature& classif
 }
 
 // Node i of the start graph is node i in the patch, but left and right may have exchanged their ids
-// there. Where they then lie as in the reference graph, the patch shows the face mirrored.
+// there. The patch may then show the face mirrored or, when its landmarks lie on a line, upside
+// down. Either way the find is mirrored on its way back.
 void qlf_SingleLocalDetector::carryBack(kgp_SpatialGraph& placed, kgp_SpatialGraph& inPatch,
                                         const kgp_SpatialGraph& start) const {
-  kgp_SpatialGraph inPicture = start;
   bool exchanged = false;
   for (int32_t i = 0; i < start.nodeCount(); ++i) {
-    exchanged |= inPicture.node(i).id != inPatch.node(i).id;
-    inPicture.node(i).id = inPatch.node(i).id;
+    exchanged |= inPatch.node(i).id != start.node(i).id;
+    inPatch.node(i).id = start.node(i).id;
   }
   if (exchanged) {
     const auto& trafo = imageTrafo.as<qlf_PatchImageTrafo>();
     const auto& reference = trafo.refGraph.as<kgp_SpatialGraph>();
-    if (kgp_alt2D(reference, inPatch, kts_RIGID_MIRROR).mat.xx > 0) {
+    const kts_Float2DMat patch = kgp_alt2D(inPatch, start, kts_RIGID_MIRROR).mat;
+    const kts_Float2DMat face = kgp_alt2D(reference, start, kts_RIGID).mat;
+    if (patch.det() < 0 || patch.map({1, 0}) * face.map({1, 0}) < 0) {
       const kts_Float2DAlt mirror({0, 0}, {-1, 0, 0, 1});
       inPatch.transform2D(mirror, kgp_ALL_NODES);
       trafo.exchangeSides(placed.transform2D(mirror, kgp_ALL_NODES));
     }
   }
   // A fit that could mirror would turn the face over when its landmarks lie on a line.
-  placed.transform2D(kgp_alt2D(inPatch, inPicture, kts_RIGID), kgp_ALL_NODES);
+  placed.transform2D(kgp_alt2D(inPatch, start, kts_RIGID), kgp_ALL_NODES);
 }
 
 void qlf_SingleLocalDetector::fields(kbs_FieldIo& io) {

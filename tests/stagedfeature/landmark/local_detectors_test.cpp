@@ -232,6 +232,21 @@ TEST(SingleLocalDetector, CarriesItsFindBackFromAMirroredPatch) {
   }
 }
 
+// With its id exchanged, the eye of a head in profile lies as in the reference graph.
+TEST(SingleLocalDetector, LeavesAFindWhereItIsWhenExchangedIdsMirrorNothing) {
+  qlf_SingleLocalDetector detector = patternDetector();
+  auto& trafo = detector.imageTrafo.as<qlf_PatchImageTrafo>();
+  trafo.refGraph.setClone(graphOf({{8, 0}, {16, 30}, {16, 60}, {24, 0}}));
+  trafo.nodeIdMap.setClone(kbs_IntArr().append(0).append(3));
+  trafo.enforcePositivePan = true;
+  kim_ByteImage scene = flatPicture(120, 120);
+  plant(scene, 50, 50, 6);
+  kgp_SpatialGraph graph = graphOf({{48, 60}, {44, 90}, {44, 120}});
+  graph.principalMat = qde_rotationFromAngles({0, -60, 0}, qde_PAN_FIRST);
+  EXPECT_GT(detector.locate(scene, graph, graph), 0);
+  EXPECT_LT(largestDistance(graph, graphOf({{50, 50}, {74, 74}})), 3);
+}
+
 // Eyes and the root of the nose lie on a line, which looks the same mirrored and upside down.
 TEST(SingleLocalDetector, KeepsAFaceUprightWhoseLandmarksLieOnALine) {
   constexpr int32_t symmetricSigns = 0x6996;
