@@ -4,12 +4,18 @@
 
 #include "detector/rotation.h"
 
+// Modules don't write over these, but the application may before it fetches the next face.
+static bool isSetByApplication(int32_t id) {
+  return id == kpi_IMAGE_ID || id == kpi_IMAGE_TAG || id == kpi_ACQUISITION_TIME ||
+         id == kpi_USER_DATA;
+}
+
 // Ids that share an object share its copy.
 static void copyItems(kbs_ObjectSet& items) {
   std::map<const kbs_Object*, krt_TmplPtr<kbs_Object>> copies;
   for (int32_t i = 0; i < items.size(); ++i) {
     krt_TmplPtr<kbs_Object>& item = items.ref(items.idAt(i)).object;
-    if (!item) continue;
+    if (!item || isSetByApplication(items.idAt(i))) continue;
     krt_TmplPtr<kbs_Object>& copy = copies[item.get()];
     if (!copy) copy = item->clone();
     item = copy;

@@ -34,7 +34,7 @@ void kpi_PosCorCnv::inProcess() {
   } else {
     outImage.assign(*image);
   }
-  if (turns || inImageId != outImageId) kpi_dropOldColours(record_, outImage);
+  if (turns || image.get() != &outImage) kpi_dropOldColours(record_, outImage);
   // The pose item describes the main graph as it was.
   if (outSpatialGraphId == kpi_MAIN_SPATIAL_GRAPH &&
       (turns || inSpatialGraphId != outSpatialGraphId))

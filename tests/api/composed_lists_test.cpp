@@ -130,8 +130,10 @@ void expectAllFaces(const ComposedList& composed, std::vector<Template>& known) 
   qmx_DCR record = colourPhotograph("group.pgm");
   const std::vector<uint8_t> photograph = pixelsOf(record);
   for (size_t i = 0; i < 3; ++i) {
+    record.imageID(int(i) + 7);
     const qmx_DCR result = (record >> model).out();
     ASSERT_TRUE(result.approved());
+    EXPECT_EQ(result.imageID(), int(i) + 7);
     ASSERT_EQ(result.templateSize(), composed.templateSize);
     if (known.size() == i) known.push_back(templateIn(result));
     if (composed.templateSize == oneTemplate) {

@@ -233,12 +233,17 @@ TEST(PosCorCnv, DropsColoursAndPoseOnlyWhenTheFaceIsTurned) {
   for (const float roll : {0.0f, 30.0f}) {
     kgp_SpatialGraph graph = makeGraph({{0, 30, 50}, {1, 70, 50}});
     graph.principalMat = qde_rotationFromAngles({0, 0, roll}, qde_PAN_FIRST);
-    kpi_CommonDCR record = recordOf(kim_RGBByteImage(100, 100), graph);
-    record.make<kbs_FloatArr>(kpi_POSE_INFO).append(0).append(0).append(roll);
+    for (const kpi_ObjectId out : {kpi_MAIN_BYTE_IMAGE, kpi_TEMP_IMAGE}) {  // the same picture
+      kpi_CommonDCR record = recordOf(kim_RGBByteImage(100, 100), graph);
+      record.itemRef(kpi_TEMP_IMAGE).object = record.object(kpi_MAIN_BYTE_IMAGE);
+      record.make<kbs_FloatArr>(kpi_POSE_INFO).append(0).append(0).append(roll);
 
-    const kpi_CommonDCR result = kpi_PosCorCnv().in(record).out();
-    EXPECT_EQ(result.findObject(kpi_MAIN_UV_IMAGE) == nullptr, roll != 0);
-    EXPECT_EQ(result.findObject(kpi_POSE_INFO) == nullptr, roll != 0);
+      kpi_PosCorCnv module;
+      module.outImageId = out;
+      const kpi_CommonDCR result = module.in(record).out();
+      EXPECT_EQ(result.findObject(kpi_MAIN_UV_IMAGE) == nullptr, roll != 0);
+      EXPECT_EQ(result.findObject(kpi_POSE_INFO) == nullptr, roll != 0);
+    }
   }
 }
 
