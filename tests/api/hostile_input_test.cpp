@@ -159,24 +159,36 @@ TEST(HostileInput, ObjectsFromStrangersNest32Deep) {
 }
 
 TEST(HostileInput, FilesThatARecordNamesKeepItsLimits) {
-  const auto readAndCopy = [](int files, int depth, const std::string& before = "",
-                              const std::string& behind = "") {
+  const struct {
+    int files;
+    int depth;
+    bool inFileList;  // which loads its files when it is copied
+    bool isRead;
+  } cases[] = {{3, 32, false, true},
+               {4, 1, false, false},
+               {1, 33, false, false},
+               {3, 1, true, true},
+               {4, 1, true, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::to_string(c.files) + " files");
     std::list<TemporaryFile> chain;
-    std::string text = nestedLists(depth);
-    for (int i = 0; i < files; ++i) {
+    std::string text = nestedLists(c.depth);
+    for (int i = 0; i < c.files; ++i) {
       chain.emplace_back("part" + std::to_string(i), text);
-      text = before + '"' + chain.back().path + '"' + behind;
+      text = '"' + chain.back().path + '"';
+      if (c.inFileList) text = "kbs_ObjectFList " + text + " end_of_list";
     }
-    qmx_DCR record;
-    record.read(TemporaryFile("naming", recordWith(text)).path.c_str());
-    qmx_DCR().copy(record);
-  };
-  readAndCopy(3, 32);
-  EXPECT_FATAL(readAndCopy(4, 1));
-  EXPECT_FATAL(readAndCopy(1, 33));
-  // This list loads its files when it is copied.
-  readAndCopy(3, 1, "kbs_ObjectFList ", " end_of_list");
-  EXPECT_FATAL(readAndCopy(4, 1, "kbs_ObjectFList ", " end_of_list"));
+    const TemporaryFile naming("naming", recordWith(text));
+    const auto readAndCopy = [&] {
+      qmx_DCR record;
+      record.read(naming.path.c_str());
+      qmx_DCR().copy(record);
+    };
+    if (c.isRead)
+      readAndCopy();
+    else
+      EXPECT_FATAL(readAndCopy());
+  }
 }
 
 // Read in the plainest way, each of these takes many seconds or most of the memory.
