@@ -9,6 +9,7 @@ bool kbs_explicitLocalPath(const char* path) {
 }
 
 krt_String kbs_localDirectory(const char* name, const ksm_InStream& in) {
+  if (!kbs_explicitLocalPath(name)) return {};
   const krt_String directory = in.directoryName();
   const bool bareName = krt_directoryOf(in.fileName()).isEmpty();
   if (bareName && !krt_fileExists((directory + "/" + name).c_str(), krt_READABLE)) return {};
@@ -39,7 +40,8 @@ void kbs_FileLink::setFileName(const char* name) {
 }
 
 void kbs_FileLink::load() {
-  const krt_FileChainGuard chain(chain_);
+  const bool fromStranger = chain_.longest < krt_Nesting::deepestFile;
+  const krt_FileChainGuard chain(fromStranger ? chain_ : krt_FileChain::current);
   krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest);
   const kbs_String path = kbs_resolveFile(fileName_.c_str(), baseDirectory_.c_str());
   const char* dot = std::strrchr(path.c_str(), '.');

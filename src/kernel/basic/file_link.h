@@ -35,8 +35,8 @@ using kbs_ObjectFileLink = kbs_FileLink;
 // Begins with "./": relative to the file that names it.
 bool kbs_explicitLocalPath(const char* path);
 // The directory that "./" stands for in the file that is read. Empty when the name is looked for
-// along "KPL_PATH": in data from memory, and when the file was opened by its bare name and has no
-// such neighbour.
+// along "KPL_PATH": without "./", in data from memory, and when the file was opened by its bare
+// name and has no such neighbour.
 krt_String kbs_localDirectory(const char* name, const ksm_InStream& in);
 // Where the file of that name is: under the directory when it is local to it, else along
 // "KPL_PATH".

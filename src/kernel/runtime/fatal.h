@@ -58,7 +58,8 @@ class krt_NestingGuard {
 };
 
 // The files that led to the data in hand, each named in the one before, and how far this may go. A
-// file that is loaded later continues the chain in which its name stood.
+// file that a record or a pre-template leads to continues their chain also when it is loaded later.
+// In a model only the files that are being read count.
 struct krt_FileChain {
   int32_t length = 0;
   int32_t longest = krt_Nesting::deepestFile;

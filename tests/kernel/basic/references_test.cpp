@@ -117,6 +117,19 @@ TEST_F(References, OfFilesLoadOnDemand) {
             "\nend_of_list\n");
 }
 
+TEST_F(References, LoadAnyNumberOfFilesOneAfterTheOther) {
+  constexpr int count = 150;
+  for (int i = 0; i < count; ++i)
+    put("model/" + std::to_string(i),
+        "kbs_ObjectFList \"./" + std::to_string(i + 1) + "\" end_of_list");
+  put("model/" + std::to_string(count), "kbs_ObjectFList end_of_list");
+  const kbs_ObjectFList first = fileList("model/0");
+  int loaded = 0;
+  for (const kbs_ObjectFList* files = &first; files->size() > 0; ++loaded)
+    files = &files->elementAs<kbs_ObjectFList>(0);
+  EXPECT_EQ(loaded, count);
+}
+
 TEST_F(References, AreReachedThroughOtherContainers) {
   kbs_ObjectArr outer;
   outer.appendEmpty() = parse("kbs_ObjectFList kbs_ObjectFRef to \"shared/five\" end_of_list");
