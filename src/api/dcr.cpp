@@ -178,7 +178,7 @@ unsigned int qmx_DCR::getPreTemplate(void* buffer, unsigned int size) const {
 // Records and pre-templates may come from strangers.
 template <class Target>
 static void readBlob(const void* data, unsigned int size, Target& target) {
-  const krt_FileChainGuard limits(krt_FROM_STRANGERS);
+  const krt_FileChainGuard chain({.fromStranger = true});
   ksm_MemInStream in(data, size, ksm_BINARY);
   in.mayNameFiles = false;
   target.read(in);
@@ -186,7 +186,7 @@ static void readBlob(const void* data, unsigned int size, Target& target) {
 
 template <class Target>
 static void readFile(const char* fileName, Target& target) {
-  const krt_FileChainGuard limits(krt_FROM_STRANGERS);
+  const krt_FileChainGuard chain({.fromStranger = true});
   target.read(*ksm_openInStream(fileName, ksm_DETECT));
 }
 

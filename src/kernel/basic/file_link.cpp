@@ -40,9 +40,8 @@ void kbs_FileLink::setFileName(const char* name) {
 }
 
 void kbs_FileLink::load() {
-  const bool fromStranger = chain_.longest < krt_Nesting::deepestFile;
-  const krt_FileChainGuard chain(fromStranger ? chain_ : krt_FileChain::current);
-  krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest);
+  const krt_FileChainGuard chain(chain_.fromStranger ? chain_ : krt_FileChain::current);
+  krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest());
   const kbs_String path = kbs_resolveFile(fileName_.c_str(), baseDirectory_.c_str());
   const char* dot = std::strrchr(path.c_str(), '.');
   const char* className = kbs_classNameOfExtension(dot ? dot + 1 : "");

@@ -27,7 +27,7 @@ void readList(ksm_InStream& in, List& list, Elements& elements) {
     for (int32_t i = 0; i < count; ++i) elements.append().read(in);
   } else if (in.acceptKeyword("load")) {
     krt_require(in.mayNameFiles);
-    krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest);
+    krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest());
     kbs_String name;
     name.read(in);
     list.readFromFile(kbs_findFile(name.c_str(), kbs_SEARCH_PATH, krt_READABLE));

@@ -83,7 +83,7 @@ ksm_InStream& kbs_ObjectRef::read(ksm_InStream& in) {
 }
 
 void kbs_ObjectRef::readFromFile(const char* fileName) {
-  krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest);
+  krt_NestingGuard guard(krt_FileChain::current.length, krt_FileChain::current.longest());
   read(*ksm_openInStream(fileName, ksm_DETECT));
 }
 
@@ -96,7 +96,7 @@ void kbs_ObjectRef::loadQuotedFile(ksm_InStream& in) {
 }
 
 krt_TmplPtr<kbs_Object> kbs_readObject(ksm_InStream& in) {
-  krt_NestingGuard guard(krt_Nesting::objects, krt_FileChain::current.deepestObject);
+  krt_NestingGuard guard(krt_Nesting::objects, krt_FileChain::current.deepestObject());
   const kbs_ClassId next = kbs_ClassId::peek(in);
   krt_require(next.id != 0);
   if (next.id == kbs_ObjectFRef::descriptor().id) {

@@ -57,19 +57,19 @@ class krt_NestingGuard {
   int32_t& counter_;
 };
 
-// The files that led to the data in hand, each named in the one before, and how far this may go. A
-// file that a record or a pre-template leads to continues their chain also when it is loaded later.
-// In a model only the files that are being read count.
+// The files that led to the data in hand, each named in the one before. A file that a record or a
+// pre-template leads to continues their chain also when it is loaded later. In a model only the
+// files that are being read count.
 struct krt_FileChain {
   int32_t length = 0;
-  int32_t longest = krt_Nesting::deepestFile;
-  int32_t deepestObject = krt_Nesting::deepestObject;
+  bool fromStranger = false;  // begins in a record or a pre-template
+
+  int32_t longest() const { return fromStranger ? 3 : krt_Nesting::deepestFile; }
+  // The objects of an ordinary record nest 3 deep.
+  int32_t deepestObject() const { return fromStranger ? 32 : krt_Nesting::deepestObject; }
 
   static krt_FileChain current;
 };
-
-// The limits for records and pre-templates, whose objects need to nest 3 deep.
-constexpr krt_FileChain krt_FROM_STRANGERS = {.longest = 3, .deepestObject = 32};
 
 // Puts another chain in place of the current one while it lives.
 class krt_FileChainGuard {
