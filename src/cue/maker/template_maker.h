@@ -9,8 +9,8 @@
 void kpi_storeTemplate(kpi_CommonDCR& record, int32_t imageId, const krt_TmplPtr<kvc_Cue>& cue);
 // The record's template without its kvc_IdCue; fatal when there is none.
 const kvc_Cue& kpi_storedTemplate(const kpi_CommonDCR& record);
-// For a template that several makers make together. The first call removes that of an earlier face
-// and returns the id of the picture, or 0 where a finder that found nothing left it without one.
+// Called once before several makers make a template together. Removes that of an earlier face and
+// returns the picture's id, or 0 where a finder that found nothing left it without one.
 int32_t kpi_startTemplate(kpi_CommonDCR& record);
 // Runs a maker and returns a clone of the template that is in the record then, or nothing. A maker
 // that lets the face pass leaves the template of the one before it.
