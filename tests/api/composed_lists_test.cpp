@@ -116,6 +116,12 @@ std::vector<ComposedList> composedLists() {
        12 + 2 * oneTemplate, false},
       {"a part that finds the face itself",
        refuse + fused(list(finder("false") + eyes + maker), false), 20 + oneTemplate},
+      {"a twin whose first maker finds the face itself",
+       refuse + module("qfh_TwinConverter",
+                       "1.00\ncnv 1 ref = " + list(finder("false") + eyes + maker) +
+                           "cnv 2 ref = " + equaliser,
+                       false),
+       12 + 2 * oneTemplate, false},
       {"a part with another finder", finder() + fused(list(face + maker), false), 20 + oneTemplate},
   };
 }

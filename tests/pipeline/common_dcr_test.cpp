@@ -164,11 +164,11 @@ TEST(CommonDCR, ACopyHasTheColoursAndThePoseWhateverItHeldBefore) {
   record.setImageCopy(red);
   record.make<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   record.make<kbs_FloatArr>(kpi_POSE_INFO);
-  for (const int32_t widthOfNext : {4, 7, 1}) {
+  for (const int32_t widthOfNext : {4, 7, 1, 0}) {
     copy.deepCopy(record);
     ASSERT_EQ(copy.items().ids(), record.items().ids());
     EXPECT_GT(copy.item<kim_UVByteImage>(kpi_MAIN_UV_IMAGE)(3, 1).v, 200);
-    copy.setImageCopy(kim_RGBByteImage(widthOfNext, 2));
+    if (widthOfNext > 0) copy.setImageCopy(kim_RGBByteImage(widthOfNext, 2));
   }
 }
 

@@ -1,6 +1,7 @@
 #include "facerec/tracker/revisor.h"
 
 #include "detector/rotation.h"
+#include "detector/scan_region.h"
 #include "facerec/tracker/detections.h"
 #include "facerec/tracker/version_line.h"
 #include "kernel/runtime/object_class.h"
@@ -28,8 +29,7 @@ float qtr_ScanRevisor::revise(const kim_Image& image, const kgp_SpatialGraph& in
   narrowDetectorTo(in);
   const kts_IntRect box(region.boxOfGraph(in));
   // A detector may take what is left of a box beside the picture for the whole picture.
-  const kts_IntRect picture(0, 0, image.width(), image.height());
-  if (!box.isEmpty() && kts_IntRect().intersect(box, picture).isEmpty()) return -1;
+  if (!box.isEmpty() && qde_clippedRegion(box, image.width(), image.height()).isEmpty()) return -1;
   detector()->detect(image, box, *detections_);
   if (detections_->size() == 0) return 0;
   float conf = -1;

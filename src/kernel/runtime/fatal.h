@@ -29,7 +29,8 @@ inline void krt_require(bool condition) {
 }
 
 // Recursion over outside data counts here, so that a crafted file cannot exhaust the stack. The
-// counters belong to the work in hand: the fatal path, which may end only a thread, resets them.
+// counter belongs to the work in hand, as krt_FileChain::current does: the fatal path, which may
+// end only a thread, resets both.
 struct krt_Nesting {
   static int32_t objects;
   static constexpr int32_t deepestObject = 3000;  // trees made from cascades: one level a stage

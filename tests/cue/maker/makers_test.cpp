@@ -230,7 +230,7 @@ TEST(BitImgConverter, LeavesOutFacesWhoseShapeGivesNoRectangle) {
   } cases[] = {{"frontal", turned(0), 32, true},
                {"from one side", turned(85), 32, false},
                {"from the other side", turned(-85), 32, false},
-               {"of negative height", stretched(1, 0), 32, false},
+               {"of negative height", stretched(1, 0.01f), 32, false},
                {"of less than a pixel", stretched(1, -0.1f), 32, false},
                {"higher than any face", stretched(0.2f, 1), 400, false}};
   for (const auto& c : cases) {

@@ -106,7 +106,8 @@ kim_ByteImage faceMovedBy(int32_t shift) {
   return frame;
 }
 
-// The two landmarks lie one behind the other, so the pan tells which way is up.
+// The two landmarks lie one behind the other. Only the pan moves them apart in the picture, so with
+// a wrong pan the window would be turned.
 TEST(GaborFlow, FollowsTheFaceAndNotTheWallAlsoWhenTheCameraIsTurned) {
   const kgp_SpatialGraph noseAndNeck = makeGraph({{0, 0, 0, 1}, {1, 0, 0, -1}});
   kgp_SpatialGraph face = noseAndNeck;
