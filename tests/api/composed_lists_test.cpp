@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "pipeline/common_dcr.h"
 #include "support/faces.h"
 #include "support/model_text.h"
 #include "support/templates.h"
@@ -176,6 +177,36 @@ TEST(ComposedLists, MakeTheTemplateOfEachFace) {
   for (const ComposedList& composed : composedLists()) {
     SCOPED_TRACE(composed.what);
     expectAllFaces(composed, known);
+  }
+}
+
+bool isColoured(const qmx_DCR& record) {
+  const std::vector<uint8_t> rgb = pixelsOf(record);
+  for (size_t i = 0; i < rgb.size(); i += 3)
+    if (rgb[i] != rgb[i + 1]) return true;
+  return false;
+}
+
+TEST(ComposedLists, StoreTheColoursOfAPhotographOnlyTogetherWithIt) {
+  qmx_GeneralModule bringBack;
+  readModelText(bringBack, list(items("copy kpi_USER1 to kpi_MAIN_BYTE_IMAGE")));
+  for (const bool together : {false, true}) {
+    qmx_GeneralModule model;
+    readModelText(model, list(finder() + shipped("find_eyes.txt") +
+                              items(together ? "copy kpi_MAIN_BYTE_IMAGE to kpi_USER1" : "") +
+                              crop("kpi_MAIN_BYTE_IMAGE")));
+    const qmx_DCR result = (colourPhotograph("group.pgm") >> model).out();
+    qmx_DCR copy, read;
+    copy.copy(result);
+    const unsigned pixels = 160 * 160 + (together ? 500 * 195 : 0);
+    std::vector<uint8_t> block(4 * pixels + 4000);
+    read.read(block.data(), unsigned(result.write(block.data(), unsigned(block.size()))));
+    for (const qmx_DCR& stored : {copy, read}) {
+      EXPECT_EQ(stored.dcr().items().contains(kpi_MAIN_UV_IMAGE), together);
+      if (together) {
+        EXPECT_TRUE(isColoured((stored >> bringBack).out()));
+      }
+    }
   }
 }
 
