@@ -15,7 +15,7 @@
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
 #include "kernel/runtime/open_stream.h"
-#include "pipeline/common_dcr.h"
+#include "pipeline/record_image.h"
 #include "tensor/rect.h"
 
 void qmx_DCR::rawInit() { record_ = new kpi_CommonDCR; }
@@ -44,6 +44,7 @@ qmx_DCR& qmx_DCR::operator=(const kpi_CommonDCR& record) {
 qmx_DCR& qmx_DCR::copy(const qmx_DCR& other) {
   kpi_CommonDCR own;  // other handles may share the old items
   own.deepCopy(other.dcr());
+  kpi_dropStrayColours(own.items());
   return *this = own;
 }
 

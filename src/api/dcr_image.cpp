@@ -17,6 +17,10 @@ namespace {
 
 // The pixels of one of the record's images, to be overwritten. Memory for them is found first and
 // the record changed afterwards, for all images together: a failure leaves the old picture whole.
+//
+// The image stays the same object, also when a finder holds it: a picture that comes in before the
+// finder hands out its face is the one that the face comes with. Other ids of the record, where a
+// model has put the old picture aside, keep that.
 template <class Image>
 class NewPixels {
  public:
@@ -24,17 +28,24 @@ class NewPixels {
       : record_(record), id_(id), width_(width), height_(height) {
     const auto* present = kbs_maybe<Image>(record.findObject(id));
     const int64_t size = int64_t(width) * height;
-    if (!present || present->capacity() < size || present->exactSize())
-      larger_.setSize(width, height);
+    if (present && present->capacity() >= size && !present->exactSize() &&
+        record.idCount(*present) == 1)
+      return;
+    fresh_ = krt_new<Image>();
+    fresh_->setSize(width, height);
   }
 
   Image& use() {
-    auto& image = record_.make<Image>(id_);
-    if (larger_.size() > 0)
-      image.takePixels(larger_);
-    else
-      image.setSize(width_, height_);
-    return image;
+    const krt_TmplPtr<Image> image =
+        &kbs_as<Image>(*record_.items().create(id_, Image::descriptor()));
+    if (fresh_) {
+      image->takePixels(*fresh_);  // which has the old ones now
+      record_.replace(*image, fresh_);
+      record_.itemRef(id_).object = image;
+    } else {
+      image->setSize(width_, height_);
+    }
+    return *image;
   }
 
  private:
@@ -42,7 +53,7 @@ class NewPixels {
   int32_t id_;
   int32_t width_;
   int32_t height_;
-  Image larger_;
+  krt_TmplPtr<Image> fresh_;  // null when the memory at hand will do
 };
 
 const kim_ByteImage& greyImage(const kpi_CommonDCR& record) {
@@ -118,6 +129,7 @@ void qmx_DCR::putImage(const void* data, unsigned int width, unsigned int height
     kim_UVByteImage& chroma = chromaPixels.use();
     kim_fromRGB(static_cast<const kbs_RGB*>(data), grey.data(), chroma.data(), grey.size());
   }
+  record_->forgetPreprocessing();
   approved(true);
 }
 

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "detector/rotation.h"
+#include "image/image.h"
 
 // Modules don't write over these, but the application may before it fetches the next face.
 static bool isSetByApplication(int32_t id) {
@@ -10,12 +11,13 @@ static bool isSetByApplication(int32_t id) {
          id == kpi_USER_DATA;
 }
 
-// Ids that share an object share its copy.
+// Later modules may write over the items. Images need no copy: as long as the snapshot holds them,
+// a module gets new ones to write into. Ids that share an object share its copy.
 static void copyItems(kbs_ObjectSet& items) {
   std::map<const kbs_Object*, krt_TmplPtr<kbs_Object>> copies;
   for (int32_t i = 0; i < items.size(); ++i) {
     krt_TmplPtr<kbs_Object>& item = items.ref(items.idAt(i)).object;
-    if (!item || isSetByApplication(items.idAt(i))) continue;
+    if (!item || isSetByApplication(items.idAt(i)) || kbs_maybe<kim_Image>(item.get())) continue;
     krt_TmplPtr<kbs_Object>& copy = copies[item.get()];
     if (!copy) copy = item->clone();
     item = copy;
@@ -49,9 +51,12 @@ void qde_FaceQueue::startStrongestFirst(const kbs_FloatArr& activities) {
 }
 
 void qde_FaceQueue::writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& graph,
-                              const kts_FloatRect& box, float activity) const {
+                              const kts_FloatRect& box, float activity) {
   record.items() = snapshot_;
-  if (!isEmpty()) copyItems(record.items());  // later modules may write over them
+  if (isEmpty())
+    snapshot_.clear();  // so that modules may write into the images
+  else
+    copyItems(record.items());
   record.setConfidence(float((double(activity) + 1) * 0.5));
   record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX) = box;
   record.setApproved(activity > 0);

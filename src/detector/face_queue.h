@@ -24,12 +24,12 @@ class qde_FaceQueue {
   bool isEmpty() const { return next_ >= order_.size(); }
   int32_t next() { return order_[next_++]; }  // the queue must not be empty
 
-  // Gives the record the items of the snapshot back (while more faces follow, copies of all that
+  // Gives the record the items of the snapshot back (while more faces follow, copies of those that
   // modules may write over) and writes the face: the box, the graph as the main one and as the
   // application's, the confidence (activity + 1) / 2. It approves the record when the activity is
   // above 0. A pose is removed, so write the face's own one afterwards.
   void writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& graph, const kts_FloatRect& box,
-                 float activity) const;
+                 float activity);
 
  private:
   kbs_ObjectSet snapshot_;

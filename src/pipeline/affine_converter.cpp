@@ -74,7 +74,7 @@ void kpi_AltCnv::transformItems(const kts_Float3DAlt& map) {
   for (int32_t i = 0; i < srcObjIds.size(); ++i) {
     const krt_TmplPtr<kbs_Object> source = record_.findObject(srcObjIds[i]);
     if (!source) continue;
-    kbs_Object* target = record_.getOrCreate(dstObjIds[i], source->classId());
+    kbs_Object* target = record_.getOrCreate(dstObjIds[i], source->classId(), source.get());
     if (auto* image = kbs_maybe<kim_Image>(target)) {
       image->sampleAffine(kbs_as<kim_Image>(*source), planeMap, width, height);
       kpi_dropOldColours(record_, *image);

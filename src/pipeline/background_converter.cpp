@@ -15,7 +15,7 @@ void kpi_BckSupCnv::inProcess() {
   krt_TmplPtr<kim_ImageInfo> info = krt_new<kim_ImageInfo>();
   if (inImageInfoId != kpi_UNUSED) info = &record_.item<kim_ImageInfo>(inImageInfoId);
 
-  auto& out = record_.make<kim_ByteImage>(outImageId);
+  auto& out = record_.make<kim_ByteImage>(outImageId, image.get());
   kim_ImageInfo* outInfo = nullptr;
   if (outImageInfoId != kpi_UNUSED) {
     outInfo = &record_.make<kim_ImageInfo>(outImageInfoId);

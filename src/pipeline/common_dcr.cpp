@@ -4,6 +4,7 @@
 
 #include "cue/id_cue.h"
 #include "cue/pre_cue.h"
+#include "image/image.h"
 #include "image/image_info.h"
 #include "kernel/basic/number_arrs.h"
 #include "kernel/basic/string_list.h"
@@ -34,10 +35,27 @@ kbs_ObjectRef& kpi_CommonDCR::itemRef(int32_t id) {
   return items_->insert(id);
 }
 
-kbs_Object* kpi_CommonDCR::getOrCreate(int32_t id, const kbs_ClassId& itemClass) {
+kbs_Object* kpi_CommonDCR::getOrCreate(int32_t id, const kbs_ClassId& itemClass,
+                                       const kbs_Object* input) {
   kbs_ObjectRef& element = itemRef(id);
-  if (!element || element.object->classId().id != itemClass.id) element.create(itemClass);
+  if (!element || element.object->classId().id != itemClass.id) return element.create(itemClass);
+  if (const auto* image = kbs_maybe<kim_Image>(element.object.get())) {
+    const int64_t ownReferences = idCount(*image) + (image == input);
+    if (image->count > ownReferences) replace(*image, krt_adopt(itemClass.createObject()));
+  }
   return element.object.get();
+}
+
+int32_t kpi_CommonDCR::idCount(const kbs_Object& item) const {
+  int32_t count = 0;
+  for (int32_t i = 0; i < items_->size(); ++i) count += items_->element(items_->idAt(i)) == &item;
+  return count;
+}
+
+void kpi_CommonDCR::replace(const kbs_Object& item, const krt_TmplPtr<kbs_Object>& successor) {
+  for (int32_t i = 0; i < items_->size(); ++i)
+    if (kbs_ObjectRef& element = items_->ref(items_->idAt(i)); element.object.get() == &item)
+      element.object = successor;
 }
 
 kbs_Object& kpi_CommonDCR::deepCopy(const kbs_Object& other) {

@@ -36,15 +36,21 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
     return found ? &kbs_as<T>(*found) : nullptr;
   }
   // The item, which is made, or replaced by a new T, unless its class is exactly T.
+  //
+  // An image comes to be written whole. One that somebody outside of the record holds, too, is left
+  // to them: all ids that share it get a new one. `input` is what the caller itself holds.
   template <class T>
-  T& make(int32_t id) {
-    return static_cast<T&>(*getOrCreate(id, T::descriptor()));
+  T& make(int32_t id, const kbs_Object* input = nullptr) {
+    return static_cast<T&>(*getOrCreate(id, T::descriptor(), input));
   }
 
   kbs_Object* object(int32_t id) const;      // fatal when it is absent
   kbs_Object* findObject(int32_t id) const;  // null when it is absent
-  kbs_Object* getOrCreate(int32_t id, const kbs_ClassId& itemClass);
+  kbs_Object* getOrCreate(int32_t id, const kbs_ClassId& itemClass,
+                          const kbs_Object* input = nullptr);  // as make
   kbs_ObjectRef& itemRef(int32_t id);  // the element itself, made empty when the id is new
+  int32_t idCount(const kbs_Object& item) const;  // how many ids share it
+  void replace(const kbs_Object& item, const krt_TmplPtr<kbs_Object>& successor);  // under all ids
 
   bool approved() const { return isApproved(); }
   void setApproved(bool approved) { status_.setBits(kbs_APPROVED, approved); }
@@ -74,6 +80,8 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   // and its colours. `setImage` shares the pixels, except those of an RGB picture.
   void setImage(const krt_TmplPtr<kim_Image>& image);
   void setImageCopy(const kim_Image& image);
+  // For a new main picture: what was done to the one before it has not been done to this one.
+  void forgetPreprocessing();
 
   kbs_Object& copy(const kbs_Object& other) override { return deepCopy(other); }
   // Copies all items but the temporary ones. Of its own items this record keeps the others, but not

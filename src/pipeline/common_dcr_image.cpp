@@ -25,7 +25,13 @@ void kpi_CommonDCR::setImage(const krt_TmplPtr<kim_Image>& image) {
   make<kim_ImageInfo>(kpi_MAIN_IMAGE_INFO);
   make<kbs_StringObj>(kpi_IMAGE_TAG);
   make<kbs_IntObj>(kpi_IMAGE_ID);
+  forgetPreprocessing();
   setApproved(true);
+}
+
+void kpi_CommonDCR::forgetPreprocessing() {
+  if (auto* info = kbs_maybe<kim_ImageInfo>(findObject(kpi_MAIN_IMAGE_INFO)))
+    info->backgroundSuppression = info->histogramEqualization = false;
 }
 
 void kpi_CommonDCR::setImageCopy(const kim_Image& image) {

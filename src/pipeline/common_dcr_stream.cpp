@@ -4,7 +4,7 @@
 #include "graph/spatial_graph.h"
 #include "image/image_info.h"
 #include "kernel/runtime/in_stream.h"
-#include "pipeline/common_dcr.h"
+#include "pipeline/record_image.h"
 
 namespace {
 
@@ -53,6 +53,7 @@ ksm_OutStream& kpi_CommonDCR::write(ksm_OutStream& out) const {
     const int32_t id = items_->idAt(i);
     if ((id & 0xfff) <= lastWritten) written.items_->insert(id).object = items_->ref(id).object;
   }
+  kpi_dropStrayColours(*written.items_);
   return written.items_->write(out);
 }
 

@@ -17,10 +17,13 @@ void kpi_CopyCnv::inProcess() {
       continue;
     }
     const krt_TmplPtr<kbs_Object> source = record_.object(entry.source);
-    if (entry.mode == copyMode)
+    kbs_ObjectRef& destination = record_.itemRef(entry.destination);
+    if (entry.mode != copyMode) {
+      destination.object = source;
+    } else if (entry.destination != entry.source) {
+      if (destination.object == source) destination.clear();  // a copy parts ids that shared it
       record_.getOrCreate(entry.destination, source->classId())->copy(*source);
-    else
-      record_.itemRef(entry.destination).object = source;
+    }
   }
 }
 

@@ -121,7 +121,7 @@ void kpi_CrpRszCnv::inProcess() {
   const kts_FloatRect picture(0, 0, float(inputs.image->width()), float(inputs.image->height()));
   const kts_IntRect section = kts_IntRect().setRounded(cropFrame(inputs), kts_ROUND_NEAREST);
 
-  auto& out = record_.make<kim_ByteImage>(outImageId);
+  auto& out = record_.make<kim_ByteImage>(outImageId, inputs.image.get());
   const kts_FloatRect frame(out.scale(*inputs.image, section, width, height));
   kpi_dropOldColours(record_, out);
 

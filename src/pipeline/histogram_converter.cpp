@@ -11,7 +11,7 @@ void kpi_HstEquCnv::inProcess() {
   // The inputs are held, since an output may take the place of one.
   const krt_TmplPtr<kim_Image> image = &record_.item<kim_Image>(inImageId);
   const krt_TmplPtr<kim_ImageInfo> info = &record_.item<kim_ImageInfo>(inImageInfoId);
-  auto& out = record_.make<kim_ByteImage>(outImageId);
+  auto& out = record_.make<kim_ByteImage>(outImageId, image.get());
   auto& outInfo = record_.make<kim_ImageInfo>(outImageInfoId);
   outInfo = *info;
   if (actionType != kpi_ENFORCE && outInfo.histogramEqualization) {

@@ -18,7 +18,8 @@ void kpi_PosCorCnv::inProcess() {
     krt_require(id != kpi_UNUSED);
   krt_require(outImageId != outImageInfoId && outImageId != outSpatialGraphId &&
               outImageInfoId != outSpatialGraphId);
-  auto& outImage = record_.make<kim_ByteImage>(outImageId);
+  const bool inPlace = record_.findObject(outImageId) == image.get();
+  auto& outImage = record_.make<kim_ByteImage>(outImageId, image.get());
   auto& outInfo = record_.make<kim_ImageInfo>(outImageInfoId) = *info;
   auto& outGraph = record_.make<kgp_SpatialGraph>(outSpatialGraphId) = *graph;
 
@@ -34,7 +35,7 @@ void kpi_PosCorCnv::inProcess() {
   } else {
     outImage.assign(*image);
   }
-  if (turns || image.get() != &outImage) kpi_dropOldColours(record_, outImage);
+  if (turns || !inPlace) kpi_dropOldColours(record_, outImage);
   // The pose item describes the main graph as it was.
   if (outSpatialGraphId == kpi_MAIN_SPATIAL_GRAPH &&
       (turns || inSpatialGraphId != outSpatialGraphId))

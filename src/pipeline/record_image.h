@@ -14,6 +14,10 @@ kim_UVByteImage* kpi_recordColours(kbs_ObjectSet& items);
 // that would be taken for its own are dropped.
 void kpi_dropOldColours(kpi_CommonDCR& record, const kim_Image& written);
 
+// For items that travel without the others: drops the colours unless their picture is among them,
+// also under another id, from which a module may bring it back.
+void kpi_dropStrayColours(kbs_ObjectSet& items);
+
 // What a detector or classifier looks at: the grey image among a record's items; fatal when there
 // is none. When colour is allowed and it has colours, a kim_SegmLCByteImage that shares both.
 krt_TmplPtr<kim_Image> kpi_recordImage(kbs_ObjectSet& items, bool allowColor);

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "pipeline/common_dcr.h"
 #include "support/faces.h"
 #include "support/model_text.h"
 #include "support/templates.h"
@@ -62,15 +63,20 @@ std::vector<uint8_t> pixelsOf(const qmx_DCR& record) {
   return rgb;
 }
 
-qmx_DCR colourPhotograph(const std::string& name) {
-  qmx_DCR grey, colour;
+void putColourPhotograph(const std::string& name, qmx_DCR& record) {
+  qmx_DCR grey;
   grey.readGrayByteImage(photographPath(name).c_str());
   std::vector<uint8_t> rgb = pixelsOf(grey);
   for (size_t i = 0; i < rgb.size(); i += 3) rgb[i] = uint8_t(rgb[i] / 2 + 60);
-  colour.putImage(rgb.data(), unsigned(grey.imageWidth()), unsigned(grey.imageHeight()),
+  record.putImage(rgb.data(), unsigned(grey.imageWidth()), unsigned(grey.imageHeight()),
                   qmx_RGB_BYTE_IMAGE);
-  colour.imageID(1);
-  return colour;
+  record.imageID(1);
+}
+
+qmx_DCR colourPhotograph(const std::string& name) {
+  qmx_DCR record;
+  putColourPhotograph(name, record);
+  return record;
 }
 
 constexpr unsigned oneTemplate = 1452;
@@ -91,6 +97,7 @@ std::vector<ComposedList> composedLists() {
              "in image id = kpi_MAIN_BYTE_IMAGE in image info id = kpi_MAIN_IMAGE_INFO\n"
              "out image id = kpi_MAIN_BYTE_IMAGE out image info id = kpi_MAIN_IMAGE_INFO\n"
              "histogram equalization: kim_HistEqualization 1.00");
+  const std::string equaliseOnce = replaced(equaliser, "Enforce", "Waive");
   const std::string face = finder() + eyes;
   const std::string shareMain = items("reference kpi_MAIN_BYTE_IMAGE to kpi_TEMP_IMAGE");
   const std::string refuse = module(
@@ -98,6 +105,8 @@ std::vector<ComposedList> composedLists() {
   return {
       {"nothing between", face + maker},
       {"an equalised picture", finder() + equaliser + eyes + maker, oneTemplate, false},
+      {"a picture that is equalised unless it has been", finder() + equaliseOnce + eyes + maker,
+       oneTemplate, false},
       {"a picture under two ids, cropped", shareMain + face + crop("kpi_TEMP_IMAGE") + maker,
        oneTemplate, false},
       {"a picture shared by the first of two lists that are tried",
@@ -108,6 +117,9 @@ std::vector<ComposedList> composedLists() {
       {"a picture that is put aside and comes back",
        face + maker + items("copy kpi_MAIN_BYTE_IMAGE to kpi_TEMP_IMAGE") +
            crop("kpi_MAIN_BYTE_IMAGE") + items("copy kpi_TEMP_IMAGE to kpi_MAIN_BYTE_IMAGE")},
+      {"a picture that comes back and stays under both ids",
+       face + maker + items("copy kpi_MAIN_BYTE_IMAGE to kpi_TEMP_IMAGE") +
+           crop("kpi_MAIN_BYTE_IMAGE") + items("reference kpi_TEMP_IMAGE to kpi_MAIN_BYTE_IMAGE")},
       {"three parts, of which one makes no template", face + fused(maker + equaliser + maker),
        20 + 3 * oneTemplate, false},
       {"a twin without a second maker",
@@ -126,27 +138,34 @@ std::vector<ComposedList> composedLists() {
   };
 }
 
-// The application fetches the three faces of a photograph, one after the other. `known` has their
-// templates, or gets them from the first list.
+// The application fetches the three faces of a photograph, one after the other, and then puts the
+// photograph into the same record again. `known` has their templates, or gets them from the first
+// list.
 void expectAllFaces(const ComposedList& composed, std::vector<Template>& known) {
   qmx_Relator relator;
   relator.read(modelPath("compare_faces.txt").c_str());
   qmx_GeneralModule model;
   readModelText(model, list(composed.modules));
-  qmx_DCR record = colourPhotograph("group.pgm");
-  const std::vector<uint8_t> photograph = pixelsOf(record);
-  for (size_t i = 0; i < 3; ++i) {
-    record.imageID(int(i) + 7);
-    const qmx_DCR result = (record >> model).out();
-    ASSERT_TRUE(result.approved());
-    EXPECT_EQ(result.imageID(), int(i) + 7);
-    ASSERT_EQ(result.templateSize(), composed.templateSize);
-    if (known.size() == i) known.push_back(templateIn(result));
-    if (composed.templateSize == oneTemplate) {
-      EXPECT_GT(relator.compare(known[i].data(), templateIn(result).data()), 0.99f);
+  const std::vector<uint8_t> photograph = pixelsOf(colourPhotograph("group.pgm"));
+  std::vector<Template> inNewRecord;
+  qmx_DCR record;
+  for (const bool usedBefore : {false, true}) {
+    putColourPhotograph("group.pgm", record);
+    for (size_t i = 0; i < 3; ++i) {
+      record.imageID(int(i) + 7);
+      const qmx_DCR result = (record >> model).out();
+      ASSERT_TRUE(result.approved());
+      EXPECT_EQ(result.imageID(), int(i) + 7);
+      ASSERT_EQ(result.templateSize(), composed.templateSize);
+      if (known.size() == i) known.push_back(templateIn(result));
+      if (composed.templateSize == oneTemplate) {
+        EXPECT_GT(relator.compare(known[i].data(), templateIn(result).data()), 0.99f);
+      }
+      if (!usedBefore) inNewRecord.push_back(templateIn(result));
+      EXPECT_EQ(templateIn(result), inNewRecord[i]) << i;
+      EXPECT_EQ(pixelsOf(result) == photograph, composed.keepsPicture);
+      record.approved(false);
     }
-    EXPECT_EQ(pixelsOf(result) == photograph, composed.keepsPicture);
-    record.approved(false);
   }
   // A new picture does not get the faces that still wait.
   EXPECT_TRUE((colourPhotograph("group.pgm") >> model).out().approved());
@@ -158,6 +177,36 @@ TEST(ComposedLists, MakeTheTemplateOfEachFace) {
   for (const ComposedList& composed : composedLists()) {
     SCOPED_TRACE(composed.what);
     expectAllFaces(composed, known);
+  }
+}
+
+bool isColoured(const qmx_DCR& record) {
+  const std::vector<uint8_t> rgb = pixelsOf(record);
+  for (size_t i = 0; i < rgb.size(); i += 3)
+    if (rgb[i] != rgb[i + 1]) return true;
+  return false;
+}
+
+TEST(ComposedLists, StoreTheColoursOfAPhotographOnlyTogetherWithIt) {
+  qmx_GeneralModule bringBack;
+  readModelText(bringBack, list(items("copy kpi_USER1 to kpi_MAIN_BYTE_IMAGE")));
+  for (const bool together : {false, true}) {
+    qmx_GeneralModule model;
+    readModelText(model, list(finder() + shipped("find_eyes.txt") +
+                              items(together ? "copy kpi_MAIN_BYTE_IMAGE to kpi_USER1" : "") +
+                              crop("kpi_MAIN_BYTE_IMAGE")));
+    const qmx_DCR result = (colourPhotograph("group.pgm") >> model).out();
+    qmx_DCR copy, read;
+    copy.copy(result);
+    const unsigned pixels = 160 * 160 + (together ? 500 * 195 : 0);
+    std::vector<uint8_t> block(4 * pixels + 4000);
+    read.read(block.data(), unsigned(result.write(block.data(), unsigned(block.size()))));
+    for (const qmx_DCR& stored : {copy, read}) {
+      EXPECT_EQ(stored.dcr().items().contains(kpi_MAIN_UV_IMAGE), together);
+      if (together) {
+        EXPECT_TRUE(isColoured((stored >> bringBack).out()));
+      }
+    }
   }
 }
 

@@ -80,6 +80,24 @@ TEST(Record, DoesNotLendOldColoursToAnotherPicture) {
   EXPECT_EQ(imageOf(record, qmx_RGB_BYTE_IMAGE), Bytes({7, 7, 7}));
 }
 
+TEST(Record, PutsAPictureInPlaceOfTheLastButNotOfOneThatWasPutAside) {
+  qmx_DCR record;
+  record.putGrayByteImage("\1\2", 2, 1);
+  // A finder holds the picture until it hands out the face.
+  const krt_TmplPtr<kbs_Object> held = record.dcr().object(kpi_MAIN_BYTE_IMAGE);
+  const auto& grey = kbs_as<kim_ByteImage>(*held);
+  const uint8_t* memory = grey.data();
+  record.putGrayByteImage("\3\4", 2, 1);
+  EXPECT_EQ(record.dcr().object(kpi_MAIN_BYTE_IMAGE), held.get());
+  EXPECT_EQ(grey.data(), memory);
+  EXPECT_EQ(grey(0, 0), 3);
+
+  record.dcr().itemRef(kpi_MUG_SHOT).object = held;
+  record.putGrayByteImage("\5\6", 2, 1);
+  EXPECT_EQ(imageOf(record, qmx_GRAY_BYTE_IMAGE), Bytes({5, 6}));
+  EXPECT_EQ(record.dcr().item<kim_ByteImage>(kpi_MUG_SHOT)(0, 0), 3);
+}
+
 TEST(Record, ReadsPicturesAlongTheSearchPath) {
   const std::string directory = testing::TempDir();
   const std::string run = std::to_string(::getpid());

@@ -115,6 +115,8 @@ TEST(CommonDCR, CopiesUserDataAsFarAsItFits) {
 TEST(CommonDCR, TakesGreyPictures) {
   kpi_CommonDCR record;
   record.make<kim_UVByteImage>(kpi_MAIN_UV_IMAGE);
+  auto& info = record.make<kim_ImageInfo>(kpi_MAIN_IMAGE_INFO);
+  info.backgroundSuppression = info.histogramEqualization = true;
   const auto image = krt_new<kim_ByteImage>(3, 2);
   image->fill(9);
   record.setImage(image);
@@ -122,6 +124,7 @@ TEST(CommonDCR, TakesGreyPictures) {
   EXPECT_FALSE(record.items().contains(kpi_MAIN_UV_IMAGE));
   EXPECT_TRUE(record.approved());
   EXPECT_EQ(record.imageId(), 0);
+  EXPECT_FALSE(info.backgroundSuppression || info.histogramEqualization);
 
   record.setImageCopy(*image);
   EXPECT_NE(record.object(kpi_MAIN_BYTE_IMAGE), image.get());

@@ -52,6 +52,13 @@ TEST(CopyConverter, RearrangesItems) {
   EXPECT_EQ(record.item<kbs_IntObj>(kpi_USER2).value, 1);
   EXPECT_FATAL(runOn(converter, record));  // the source is gone
 
+  kpi_CopyCnv parter;
+  runText(parter,
+          "kpi_CopyCnv version = 2.00\nreference User3 User1\ncopy User3 User1\nend_of_list",
+          record);
+  record.item<kbs_IntObj>(kpi_USER3).value = 3;
+  EXPECT_EQ(record.item<kbs_IntObj>(kpi_USER1).value, 2);
+
   converter.processApprovedOnly = false;
   expectForm("kpi_CopyCnv \n" + moduleText +
                  "kpi_CopyCnv version = 2.00 \n"

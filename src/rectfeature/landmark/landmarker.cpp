@@ -46,6 +46,7 @@ void kpi_RFLandmarker::inProcess() {
   const auto& model = featureRef.as<krf_LocalFeatureSet>();
   const kim_ByteImage* image = &record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   kgp_SpatialGraph start = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
+  const kts_Float3DMat head = start.principalMat;  // which the maps below would shift
 
   std::optional<kts_Float2DAlt> backToPicture;
   if (workWidth != noWorkImage) {
@@ -64,6 +65,7 @@ void kpi_RFLandmarker::inProcess() {
   const auto write = [&](int32_t id, const kbs_ObjectRef& standIn) {
     auto& item = record_.make<kgp_SpatialGraph>(id) = graphToWrite(located, standIn);
     if (backToPicture) item.transform2D(*backToPicture, kgp_ALL_NODES);
+    item.principalMat = head;
   };
   write(kpi_MAIN_SPATIAL_GRAPH, outGraphRef);
   write(kpi_FACADE_GRAPH, frontGraphRef);

@@ -57,9 +57,11 @@ float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_S
     if (&result != &start) result = start;
     return 0;
   }
+  const kts_Float3DMat head = start.principalMat;  // the result may be the same graph
   kgp_SpatialGraph placed = placedGraph(classifier, votes);
   carryBack(placed, inPatch, start);
   result = graphMerger ? graphMerger.as<kgp_GraphMerger>().merge(start, placed) : placed;
+  result.principalMat = head;  // the warps shift that of the placed graph
 
   const float confidence = float(votes.weight / double(votes.windows));
   return confidenceMap ? confidenceMap->map(confidence) : confidence;

@@ -42,7 +42,7 @@ const kgp_SpatialGraph& facadeOf(const kpi_CommonDCR& record) {
 kgp_SpatialGraph eyes() { return makeGraph({{0, 10, 20}, {1, 30, 20}}); }
 kgp_SpatialGraph eyesAndNose() { return makeGraph({{0, 0, 0}, {1, 2, 0}, {9, 1, 1, 1}}); }
 
-// Both move the landmarks one pixel to the right.
+// Both move the landmarks one pixel to the right, the second as real ones do: by a warp.
 class Shifter : public qde_LocalDetector {
  public:
   explicit Shifter(float confidence) : confidence_(confidence) {}
@@ -59,7 +59,7 @@ class BitShifter : public qbf_LocalDetector {
  public:
   explicit BitShifter(float confidence) : confidence_(confidence) {}
   float locate(const kim_ByteImage&, const kgp_SpatialGraph&, kgp_SpatialGraph& out) override {
-    out.translateAll({1, 0, 0});
+    out.transform2D(kts_Float2DAlt({1, 0}, {1, 0, 0, 1}), kgp_ALL_NODES);
     return confidence_;
   }
 
@@ -151,6 +151,8 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
   EXPECT_FLOAT_EQ(result.confidence(), 0.7f);
   expectNodes(facadeOf(result), {{0, 12, 20}, {1, 32, 20}, {9, 22, 30}});
   EXPECT_EQ(facadeOf(result).principalMat, kts_Float3DMat::diagonal(1));
+  EXPECT_EQ(result.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).principalMat,
+            kts_Float3DMat::diagonal(1));
 
   members.appendEmpty().object = krt_new<Shifter>(1);
   EXPECT_FATAL(landmarker.in(recordWithLandmarks(eyes())));

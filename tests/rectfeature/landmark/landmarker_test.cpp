@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "detector/rotation.h"
 #include "kernel/basic/string_list.h"
 #include "rectfeature/rect_models.h"
 #include "support/expect_fatal.h"
@@ -73,13 +74,19 @@ TEST_F(RectLandmarker, MovesEachLandmarkOntoItsSpot) {
 
 TEST_F(RectLandmarker, FindsALargeFaceAsItIsOrInAWorkImage) {
   const std::vector<kts_Float2DVec> large = {{86, 56}, {156, 66}, {98, 148}, {132, 154}};
+  kgp_SpatialGraph start = makeGraph({{0, 80, 60}, {1, 160, 60}});
+  start.principalMat = qde_rotationFromAngles({0, 20, 5}, qde_PAN_FIRST);
   landmarker().workEyeDistance = 40;
   for (const int32_t workWidth : {-1, 100}) {
     landmarker().workWidth = workWidth;
-    const qmx_DCR result = run(large, makeGraph({{0, 80, 60}, {1, 160, 60}}), 2);
+    const qmx_DCR result = run(large, start, 2);
     EXPECT_EQ(result.confidence(), 1) << workWidth;
     for (int id = 0; id < 4; ++id)
       EXPECT_TRUE(nodeLiesAt(result, id, large[id].x, large[id].y, 5)) << workWidth;
+    float pan, roll;
+    ASSERT_TRUE(result.getPoseAngles(nullptr, &pan, &roll));
+    EXPECT_NEAR(pan, 20, 1e-3);
+    EXPECT_NEAR(roll, 5, 1e-3);
   }
 }
 

@@ -202,6 +202,7 @@ TEST(SingleLocalDetector, FindsThePlaceAndTheSizeOfAPlantedPattern) {
         EXPECT_GT(detector.locate(picture, graph, graph), 0);
         const kgp_SpatialGraph truth = graphOf({{30, 50}, {30 + size, 50 + size}});
         EXPECT_LT(largestDistance(graph, mapped(truth, map)), size / 10) << cell << written(map);
+        EXPECT_EQ(graph.principalMat, eyes().principalMat);
       }
 }
 
