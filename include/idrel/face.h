@@ -320,11 +320,11 @@ class IDREL_API qmx_Relator {
   // 10000 of one person take 800 MB.
 
   // Groups templates that seem to show the same person. `labels` holds the group of each template;
-  // any negative number means none, as for all of them at first. New groups get the next numbers; a
-  // template that is like no other keeps its label. Templates that have a group take no part: when
-  // new pictures arrive, run assignClusters first, then this for the rest. Returns the number of
-  // new groups. A negative threshold stands for the one of the model file, a maxClusterSize of 0
-  // for groups of any size.
+  // any negative number means none, as for all of them at first, and one above INT32_MAX is fatal.
+  // New groups get the next numbers; a template that is like no other keeps its label. Templates
+  // that have a group take no part: when new pictures arrive, run assignClusters first, then this
+  // for the rest. Returns the number of new groups. A negative threshold stands for the one of the
+  // model file, a maxClusterSize of 0 for groups of any size.
   //
   // With a similarity of your own and without the check, the pointers may point to anything, unless
   // the model keeps the templates of one picture apart (qfr_SowGrowStampClusterer). Null takes the
