@@ -130,10 +130,10 @@ class IDREL_API qmx_DCR {
   float nodeYPosition(int index) const;
   float nodeZPosition(int index) const;
   bool getNodePosition(int nodeId, float* x, float* y, float* z) const;  // false: no such landmark
-  // Tells where a face is, for modules that start from there: the eye on the left of the picture,
-  // the eye on the right, the mouth. One of them may be left out, with a coordinate that is NaN or
-  // above 1e10; the others must be finite. Only modules see these points: `numberOfNodes` and the
-  // landmark getters don't change, and `getPoseAngles` doesn't measure them.
+  // Tells where a face is, for modules that start from there: the eye that is on the left when the
+  // face is upright, the other eye, the mouth. One of them may be left out, with a coordinate that
+  // is NaN or above 1e10; the others must be finite. Only modules see these points: `numberOfNodes`
+  // and the landmark getters don't change, and `getPoseAngles` doesn't measure them.
   //
   // Template makers are fatal for eyes that lie in one point. For eyes that both lie beside the
   // picture, as those of a larger copy may, they make no template and don't approve the result.
@@ -320,11 +320,11 @@ class IDREL_API qmx_Relator {
   // 10000 of one person take 800 MB.
 
   // Groups templates that seem to show the same person. `labels` holds the group of each template;
-  // any negative number means none, as for all of them at first. New groups get the next numbers; a
-  // template that is like no other keeps its label. Templates that have a group take no part: when
-  // new pictures arrive, run assignClusters first, then this for the rest. Returns the number of
-  // new groups. A negative threshold stands for the one of the model file, a maxClusterSize of 0
-  // for groups of any size.
+  // any negative number means none, as for all of them at first, and one above INT32_MAX is fatal.
+  // New groups get the next numbers; a template that is like no other keeps its label. Templates
+  // that have a group take no part: when new pictures arrive, run assignClusters first, then this
+  // for the rest. Returns the number of new groups. A negative threshold stands for the one of the
+  // model file, a maxClusterSize of 0 for groups of any size.
   //
   // With a similarity of your own and without the check, the pointers may point to anything, unless
   // the model keeps the templates of one picture apart (qfr_SowGrowStampClusterer). Null takes the
@@ -436,7 +436,9 @@ IDREL_API void qmx_about(char* buffer, int length);
 // its own, and waits for that thread. After a failure the thread has ended and the status is 1. (To
 // wait for other things, too, wait on the condition, under the lock: it is signalled just before.)
 // Records and modules that were in use can then only be destroyed; all others can be used again.
-// Memory of the failed call is lost.
+// Memory of the failed call is lost: for a damaged picture file it can be several times its size,
+// for a malicious one hundreds of MB. Whoever reads many files from strangers does it in a process
+// that can be started again.
 //
 //   throw_handling_thread_and_syncronized = 1;
 //   idrel_error_status = 0;

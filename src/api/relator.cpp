@@ -1,6 +1,7 @@
 #include <idrel/face.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "api/templates.h"
 #include "cue/cluster/advanced_sow_grow_relator.h"
@@ -70,14 +71,19 @@ void view(int* labels, uint32_t count, kbs_IntArr& out) {
   out.lend(labels, int32_t(count));
 }
 
-// Where a long has 64 bits, the clusterers work on a copy.
+// Where a long has 64 bits, the clusterers work on a copy. There all negative labels are -1; those
+// of templates that find no group stay as the application gave them.
 template <class Work>
 int withIntLabels(long* labels, uint32_t count, const Work& work) {
   krt_require(count <= INT32_MAX && (labels || count == 0));
   kbs_IntArr copy{int32_t(count)};
-  std::transform(labels, labels + count, copy.begin(), [](long label) { return int32_t(label); });
+  std::transform(labels, labels + count, copy.begin(), [](long label) {
+    krt_require(label < 0 || std::in_range<int32_t>(label));
+    return label < 0 ? -1 : int32_t(label);
+  });
   const int result = work(copy.data());
-  std::copy(copy.begin(), copy.end(), labels);
+  for (int32_t i = 0; i < copy.size(); ++i)
+    if (copy[i] != -1) labels[i] = copy[i];
   return result;
 }
 

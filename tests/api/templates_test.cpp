@@ -4,11 +4,13 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <functional>
 #include <limits>
 #include <random>
 
 #include "cue/make_cues.h"
 #include "cue/relate_mem.h"
+#include "support/children.h"
 #include "support/expect_fatal.h"
 #include "support/model_text.h"
 #include "support/stream_forms.h"
@@ -138,11 +140,36 @@ void expectGroups() {
   labels = {3, -1, 6, -1, 6};
   EXPECT_EQ(relator.assignClusters(templates, labels.data(), 5, 0.7f, nullptr, nullptr), 2);
   EXPECT_EQ(labels, std::vector<Label>({3, 3, 6, 3, 6}));
+
+  // The third template is like neither of the others.
+  constexpr Label lowest = std::numeric_limits<Label>::min();
+  labels = {lowest, lowest, lowest};
+  EXPECT_EQ(relator.createClusters(templates, labels.data(), 3, 0.7f, 0, nullptr, nullptr), 1);
+  EXPECT_EQ(labels, std::vector<Label>({0, 0, lowest}));
+  labels = {INT32_MAX, lowest, lowest};
+  EXPECT_EQ(relator.assignClusters(templates, labels.data(), 3, 0.7f, nullptr, nullptr), 1);
+  EXPECT_EQ(labels, std::vector<Label>({INT32_MAX, INT32_MAX, lowest}));
 }
 
 TEST(Relator, GroupsTemplates) {
   expectGroups<int>();
   expectGroups<long>();
+}
+
+TEST(Relator, RefusesTooLargeALabelBeforeItChangesAny) {
+  if (sizeof(long) == sizeof(int32_t)) GTEST_SKIP() << "A long has 32 bits here.";
+  const Gallery gallery;
+  const LoadedRelator relator;
+  const void* const* templates = gallery.pointers.data();
+  const std::vector<long> before = {-5, -1, long(3000000000)};
+  std::vector<long> labels = before;
+  const std::function<void()> calls[] = {
+      [&] { relator.createClusters(templates, labels.data(), 3, 0.7f, 0, nullptr, nullptr); },
+      [&] { relator.assignClusters(templates, labels.data(), 3, 0.7f, nullptr, nullptr); },
+  };
+  for (const auto& call : calls)
+    EXPECT_EXIT(std::_Exit(!survives(call) && labels == before ? 0 : 1), testing::ExitedWithCode(0),
+                "fatal error");
 }
 
 TEST(Relator, GroupsByAFunctionOfTheApplication) {
