@@ -14,6 +14,7 @@
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/mem_in_stream.h"
 #include "kernel/runtime/mem_out_stream.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/open_stream.h"
 #include "pipeline/record_image.h"
 #include "tensor/rect.h"

@@ -1,6 +1,7 @@
 #include "cue/cue_arr.h"
 
 #include "cue/template_form.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(kvc_CueArr, kvc_CueCollection);

@@ -19,7 +19,7 @@ class qde_DetectorModule : public kbs_ObjectImpl<qde_DetectorModule, kpi_Module>
   std::intptr_t execute(const krt_String& command, const void* argument) override;
 
   void resolveRefs() override { detector.resolveRefs(); }
-  void forgetFaces() override { queue_->startInOrder(0); }
+  void forgetFaces() override { queue_->clear(); }
   void releaseBuffers() override { detector.releaseBuffers(); }
   void fields(kbs_FieldIo& io);
 

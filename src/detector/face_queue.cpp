@@ -26,7 +26,7 @@ static void copyItems(kbs_ObjectSet& items) {
 
 void qde_FaceQueue::takeSnapshot(const kpi_CommonDCR& record) {
   snapshot_ = record.items();
-  startInOrder(0);
+  clear();
 }
 
 void qde_FaceQueue::start(const kbs_IntArr& order) {

@@ -19,6 +19,7 @@ class qde_FaceQueue {
   // When even the strongest has an activity below 0, it is the only one.
   void startStrongestFirst(const qde_DetInfoArr& detections);
   void startStrongestFirst(const kbs_FloatArr& activities);
+  void clear() { startInOrder(0); }  // forgets the faces; the snapshot stays
 
   const kbs_IntArr& order() const { return order_; }
   bool isEmpty() const { return next_ >= order_.size(); }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "kernel/basic/float_arr.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qde_LocalDetectorSequence, qde_LocalDetector);

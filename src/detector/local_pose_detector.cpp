@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "detector/rotation.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qde_LocalPoseDetector, qde_LocalDetector);

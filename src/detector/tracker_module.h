@@ -24,7 +24,7 @@ class qde_TrackerModule : public kbs_ObjectImpl<qde_TrackerModule, kpi_Module> {
   std::intptr_t execute(const krt_String& command, const void* argument) override;
 
   void resolveRefs() override { tracker.resolveRefs(); }
-  void forgetFaces() override { queue_->startInOrder(0); }
+  void forgetFaces() override { queue_->clear(); }
   void releaseBuffers() override { tracker.releaseBuffers(); }
   void fields(kbs_FieldIo& io);
 

@@ -1,4 +1,5 @@
 #include "kernel/basic/field_io.h"
+#include "kernel/runtime/nesting.h"
 #include "pipeline/module_list.h"
 
 // The heading of a module in a model file, a comment.

@@ -1,5 +1,6 @@
 #include "tensor/vector_map_arr.h"
 
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object_class.h"
 #include "tensor/float2d_vec.h"
 #include "tensor/float_vec.h"

@@ -1,12 +1,10 @@
 #include <gtest/gtest.h>
 #include <idrel/face.h>
 #include <malloc.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <filesystem>
 #include <functional>
 #include <string>
 #include <vector>
@@ -24,6 +22,7 @@
 #include "support/children.h"
 #include "support/expect_fatal.h"
 #include "support/stream_forms.h"
+#include "support/temporary_file.h"
 #include "tensor/rect.h"
 
 namespace {
@@ -99,16 +98,14 @@ TEST(Record, PutsAPictureInPlaceOfTheLastButNotOfOneThatWasPutAside) {
 }
 
 TEST(Record, ReadsPicturesAlongTheSearchPath) {
-  const std::string directory = testing::TempDir();
-  const std::string run = std::to_string(::getpid());
-  writeFile(directory + "grey_" + run + ".pgm", "P5 2 1 255\n\x10\x20");
-  writeFile(directory + "colour_" + run + ".ppm", "P6 1 1 255\n\x10\x20\xff");
-  ::setenv("KPL_PATH", ("/nowhere " + directory).c_str(), 1);
+  const TemporaryFile greyFile("grey.pgm", "P5 2 1 255\n\x10\x20");
+  const TemporaryFile colourFile("colour.ppm", "P6 1 1 255\n\x10\x20\xff");
+  ::setenv("KPL_PATH", ("/nowhere " + testing::TempDir()).c_str(), 1);
   qmx_DCR record;
-  record.readGrayByteImage(("grey_" + run + ".pgm").c_str());
+  record.readGrayByteImage(greyFile.nameInFolder().c_str());
   EXPECT_EQ(imageOf(record, qmx_GRAY_BYTE_IMAGE), Bytes({0x10, 0x20}));
   EXPECT_EQ(record.imageID(), 0);
-  record.readImage(("colour_" + run + ".ppm").c_str());
+  record.readImage(colourFile.nameInFolder().c_str());
   const Bytes colour = imageOf(record, qmx_RGB_BYTE_IMAGE);
   EXPECT_NEAR(colour[0], 0x10, 1);
   EXPECT_NEAR(colour[2], 0xff, 1);
@@ -297,15 +294,14 @@ TEST(Record, TravelsAsAFileAndAsABlob) {
   record.putImage(colours.data(), 2, 1, qmx_RGB_BYTE_IMAGE);
   record.putImageTag("tag");
   const Bytes blob = blobOf(record);
-  const std::string file = testing::TempDir() + "record_" + std::to_string(::getpid());
-  record.write(file.c_str());
-  EXPECT_EQ(readFile(file), std::string(blob.begin(), blob.end()));
+  const TemporaryFile file("record", "");
+  record.write(file.path.c_str());
+  EXPECT_EQ(readFile(file.path), std::string(blob.begin(), blob.end()));
 
   qmx_DCR fromBlob, fromFile;
   const qmx_DCR sharing = fromBlob;
   fromBlob.read(blob.data(), unsigned(blob.size()));
-  fromFile.read(file.c_str());
-  std::filesystem::remove(file);
+  fromFile.read(file.path.c_str());
   EXPECT_EQ(blobOf(fromBlob), blob);
   EXPECT_EQ(blobOf(fromFile), blob);
   EXPECT_EQ(imageOf(sharing, qmx_RGB_BYTE_IMAGE), imageOf(record, qmx_RGB_BYTE_IMAGE));

@@ -18,17 +18,9 @@
 #include "support/expect_fatal.h"
 #include "support/faces.h"
 #include "support/stream_forms.h"
+#include "support/temporary_file.h"
 
 namespace {
-
-struct TemporaryFile {
-  TemporaryFile(const std::string& name, const std::string& bytes)
-      : path(testing::TempDir() + std::to_string(::getpid()) + name) {
-    writeFile(path, bytes);
-  }
-  ~TemporaryFile() { std::remove(path.c_str()); }
-  std::string path;
-};
 
 std::string bmp(int32_t headerSize, int32_t width, int32_t height, int32_t bits) {
   const int32_t words[13] = {0, 0, 54, headerSize, width, height, bits << 16 | 1};
@@ -146,16 +138,14 @@ std::string recordWith(const std::string& item) {
 }
 
 TEST(HostileInput, ObjectsFromStrangersNest32Deep) {
-  const auto readRecord = [](int depth) {
-    qmx_DCR().read(TemporaryFile("nested", recordWith(nestedLists(depth))).path.c_str());
-  };
-  const auto readPreTemplate = [](int depth) {
-    qmx_DCR().readPreTemplate(TemporaryFile("nested", nestedLists(depth)).path.c_str());
-  };
-  readRecord(32);
-  EXPECT_FATAL(readRecord(33));
-  readPreTemplate(32);
-  EXPECT_FATAL(readPreTemplate(33));
+  const TemporaryFile record("record", recordWith(nestedLists(32)));
+  const TemporaryFile deepRecord("record", recordWith(nestedLists(33)));
+  const TemporaryFile preTemplate("pre-template", nestedLists(32));
+  const TemporaryFile deepPreTemplate("pre-template", nestedLists(33));
+  qmx_DCR().read(record.path.c_str());
+  EXPECT_FATAL(qmx_DCR().read(deepRecord.path.c_str()));
+  qmx_DCR().readPreTemplate(preTemplate.path.c_str());
+  EXPECT_FATAL(qmx_DCR().readPreTemplate(deepPreTemplate.path.c_str()));
 }
 
 TEST(HostileInput, FilesThatARecordNamesKeepItsLimits) {

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 #include <idrel/face.h>
-#include <unistd.h>
 
 #include <string>
 
@@ -9,7 +8,7 @@
 #include "pipeline/status_converter.h"
 #include "support/expect_fatal.h"
 #include "support/stream_forms.h"
-#include "support/test_files.h"
+#include "support/temporary_file.h"
 
 namespace {
 
@@ -22,12 +21,10 @@ void readText(qmx_GeneralModule& module, const std::string& text) {
 }
 
 TEST(GeneralModule, RunsWhatTheModelFileHolds) {
-  const std::string directory = testing::TempDir();
-  const std::string name = "turn_" + std::to_string(::getpid()) + ".txt";
-  writeFile(directory + name, turnText);
-  ::setenv("KPL_PATH", directory.c_str(), 1);
+  const TemporaryFile model("turn.txt", turnText);
+  ::setenv("KPL_PATH", testing::TempDir().c_str(), 1);
   qmx_GeneralModule module;
-  module.read(name.c_str());
+  module.read(model.nameInFolder().c_str());
   ::unsetenv("KPL_PATH");
 
   qmx_DCR record;

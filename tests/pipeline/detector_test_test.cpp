@@ -1,18 +1,18 @@
 #include "pipeline/detector_test.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <filesystem>
+#include <utility>
 
 #include "graph/spatial_graph.h"
-#include "image/rgb_byte_image.h"
 #include "kernel/basic/object_set.h"
 #include "kernel/basic/string_list.h"
 #include "kernel/basic/value_objs.h"
+#include "kernel/runtime/standard_streams.h"
 #include "pipeline/module.h"
 #include "support/expect_fatal.h"
 #include "support/stream_forms.h"
+#include "support/temporary_file.h"
 
 namespace {
 
@@ -66,12 +66,10 @@ struct PlaceFinder : kpi_Module {
   }
 };
 
-std::string runOn(std::initializer_list<float> known, std::vector<float> found, float maxFpr,
-                  float maxFnr) {
-  const std::string file = testing::TempDir() + "detector_" + std::to_string(::getpid()) + ".ppm";
-  kim_RGBByteImage(100, 50).writeToFile(file.c_str(), ksm_PPM);
+std::string runOn(const TemporaryFile& file, std::initializer_list<float> known,
+                  std::vector<float> found, float maxFpr, float maxFnr) {
   const auto picture = krt_new<kbs_ObjectSet>();
-  picture->insert(0).object = krt_new<kbs_StringObj>(file.c_str());
+  picture->insert(0).object = krt_new<kbs_StringObj>(file.path.c_str());
   if (known.size() > 0) picture->insert(9).setClone(knownFaces(known));
   const auto pictures = krt_new<kbs_ObjectList>();
   pictures->appendEmpty().object = picture;
@@ -86,19 +84,22 @@ std::string runOn(std::initializer_list<float> known, std::vector<float> found, 
   test.graphSimThreshold = 0.9f;
   test.maxFpr = maxFpr;
   test.maxFnr = maxFnr;
-  testing::internal::CaptureStdout();
+  // GoogleTest would capture the output in a file, which a fatal end leaves behind.
+  const auto log = krt_new<ksm_MemOutStream>(ksm_TEXT);
+  const auto standardOutput = std::exchange(ksm_stdOut.target, log);
   test.run();
-  std::filesystem::remove(file);
-  return testing::internal::GetCapturedStdout();
+  ksm_stdOut.target = standardOutput;
+  return {reinterpret_cast<const char*>(log->data()), size_t(log->size())};
 }
 
 TEST(DetectorTest, CountsWhatWasFoundAndMissed) {
-  const std::string log = runOn({0, 50}, {0, 0, 200}, 200, 0.5f);
+  const TemporaryFile file("picture.ppm", "P6 100 50 255\n" + std::string(100 * 50 * 3, 0));
+  const std::string log = runOn(file, {0, 50}, {0, 0, 200}, 200, 0.5f);
   EXPECT_EQ(log.substr(0, log.find("Time")),
             "images  = 1\npixels  = 5000\nobjects = 2\nFPR     = 200 (FP/MPixel)\nFNR     = 0.5\n");
-  EXPECT_NE(runOn({}, {}, 0, 0).find("objects = 0"), std::string::npos);
-  EXPECT_FATAL(runOn({0}, {0, 200}, 199, 0));
-  EXPECT_FATAL(runOn({0, 50}, {0}, 0, 0.4f));
+  EXPECT_NE(runOn(file, {}, {}, 0, 0).find("objects = 0"), std::string::npos);
+  EXPECT_FATAL(runOn(file, {0}, {0, 200}, 199, 0));
+  EXPECT_FATAL(runOn(file, {0, 50}, {0}, 0, 0.4f));
 }
 
 }  // namespace

@@ -22,7 +22,7 @@ class qfr_FaceFinder : public kbs_ObjectImpl<qfr_FaceFinder, kpi_Module> {
 
   bool canExecute(const krt_String& command) const override;
   std::intptr_t execute(const krt_String& command, const void* argument) override;
-  void forgetFaces() override { work_->queue.startInOrder(0); }
+  void forgetFaces() override { work_->queue.clear(); }
   void resolveRefs() override { scanFeature.resolveRefs(); }
   void clear() override { scanFeature.clear(); }
   void fields(kbs_FieldIo& io);

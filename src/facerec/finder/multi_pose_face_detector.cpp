@@ -99,7 +99,7 @@ std::intptr_t qfr_MultiPoseFaceDetector::execute(const krt_String& command, cons
 }
 
 void qfr_MultiPoseFaceDetector::releaseBuffers() {
-  work_->queue.startInOrder(0);
+  work_->queue.clear();
   if (auto* detector = kbs_maybe<qpf_PyramidSatDetector>(detectorRef.object.get()))
     detector->releaseBuffers();
 }

@@ -32,7 +32,7 @@ class qfr_MultiPoseFaceDetector : public kbs_ObjectImpl<qfr_MultiPoseFaceDetecto
   bool canExecute(const krt_String& command) const override;
   std::intptr_t execute(const krt_String& command, const void* argument) override;
   void reset() override { work_->prepared = false; }
-  void forgetFaces() override { work_->queue.startInOrder(0); }
+  void forgetFaces() override { work_->queue.clear(); }
   void releaseBuffers() override;  // also drops the faces that are still waiting
   void fields(kbs_FieldIo& io);
 

@@ -16,7 +16,7 @@ class qfr_QbfFaceFinder : public kbs_ObjectImpl<qfr_QbfFaceFinder, kpi_Module> {
 
   bool canExecute(const krt_String& command) const override;
   std::intptr_t execute(const krt_String& command, const void* argument) override;
-  void forgetFaces() override { work_->queue.startInOrder(0); }
+  void forgetFaces() override { work_->queue.clear(); }
   void fields(kbs_FieldIo& io);
 
  protected:

@@ -100,7 +100,7 @@ std::intptr_t qfr_QdeFaceFinder::execute(const krt_String& command, const void* 
 void qfr_QdeFaceFinder::releaseBuffers() {
   work_->rotated.clear();
   work_->viewDetections.clearArr();
-  work_->queue.startInOrder(0);
+  work_->queue.clear();
 }
 
 void qfr_QdeFaceFinder::fields(kbs_FieldIo& io) {

@@ -22,7 +22,7 @@ class qfr_QdeFaceFinder : public kbs_ObjectImpl<qfr_QdeFaceFinder, kpi_Module> {
 
   bool canExecute(const krt_String& command) const override;
   std::intptr_t execute(const krt_String& command, const void* argument) override;
-  void forgetFaces() override { work_->queue.startInOrder(0); }
+  void forgetFaces() override { work_->queue.clear(); }
   void resolveRefs() override { detector.resolveRefs(); }
   void releaseBuffers() override;  // also drops the faces that are still waiting
   void fields(kbs_FieldIo& io);

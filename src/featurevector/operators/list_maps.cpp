@@ -1,6 +1,7 @@
 #include "featurevector/operators/list_maps.h"
 
 #include "kernel/basic/object_list.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_CLASS(qop_VecMapArrChnVecMap, qop_ChainMap);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "kernel/basic/string.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object.h"
 
 class kbs_FileLink {

@@ -1,5 +1,6 @@
 #include "kernel/basic/object_collection.h"
 
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object_class.h"
 
 KBS_ABSTRACT_CLASS(kbs_ObjectCollection, kbs_Object);

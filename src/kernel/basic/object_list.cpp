@@ -1,6 +1,7 @@
 #include "kernel/basic/object_list.h"
 
 #include "kernel/basic/string_list.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/object_class.h"
 #include "kernel/runtime/paths.h"
 

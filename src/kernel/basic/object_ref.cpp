@@ -3,6 +3,7 @@
 #include "kernel/basic/file_link.h"
 #include "kernel/basic/object_fref.h"
 #include "kernel/runtime/in_stream.h"
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/open_stream.h"
 #include "kernel/runtime/out_stream.h"
 

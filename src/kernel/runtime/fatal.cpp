@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "kernel/runtime/nesting.h"
 #include "kernel/runtime/open_files.h"
 
 // Initialised statically and never destroyed: a waiting application thread would block exit().
@@ -9,9 +10,6 @@ pthread_mutex_t idrel_complete_lock = PTHREAD_MUTEX_INITIALIZER;
 pthread_cond_t idrel_complete_condition = PTHREAD_COND_INITIALIZER;
 int32_t idrel_error_status = 0;
 uint8_t throw_handling_thread_and_syncronized = 0;
-
-int32_t krt_Nesting::objects = 0;
-krt_FileChain krt_FileChain::current;
 
 void AndroidThrowExit() {
   idrel_error_status = 1;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "kernel/runtime/fatal.h"
+#include "kernel/runtime/nesting.h"
 
 namespace {
 constexpr int32_t mostFiles = 2 * krt_Nesting::deepestFile;

@@ -25,7 +25,7 @@ class kpi_RFObjectFinder : public kbs_ObjectImpl<kpi_RFObjectFinder, kpi_Module>
   std::intptr_t execute(const krt_String& command, const void* argument) override;
   krt_TmplPtr<kbs_Object> executeWithObjects(const krt_String& command,
                                              kbs_ObjectList& arguments) override;
-  void forgetFaces() override { work_->queue.startInOrder(0); }
+  void forgetFaces() override { work_->queue.clear(); }
   void resolveRefs() override;
   void clear() override;  // releases both references
   void fields(kbs_FieldIo& io);

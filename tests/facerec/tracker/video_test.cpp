@@ -106,12 +106,12 @@ kim_ByteImage faceMovedBy(int32_t shift) {
   return frame;
 }
 
-// The two landmarks lie one behind the other. Only the pan moves them apart in the picture, so with
-// a wrong pan the window would be turned.
+// The two landmarks lie one behind the other. Only the tilt and the pan move them apart in the
+// picture, so with either of them wrong the window would be turned.
 TEST(GaborFlow, FollowsTheFaceAndNotTheWallAlsoWhenTheCameraIsTurned) {
   const kgp_SpatialGraph noseAndNeck = makeGraph({{0, 0, 0, 1}, {1, 0, 0, -1}});
   kgp_SpatialGraph face = noseAndNeck;
-  kts_Float3DMat pose = qde_rotationFromAngles({0, -60, 0}, qde_PAN_FIRST);
+  kts_Float3DMat pose = qde_rotationFromAngles({40, -45, 0}, qde_PAN_FIRST);
   face.transform({{225, 105, 0}, pose *= 19}, face, kgp_ALL_NODES);
   for (const bool turned : {false, true}) {
     qtr_GaborFlow flow;

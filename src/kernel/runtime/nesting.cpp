@@ -1,6 +1,9 @@
+#include "kernel/runtime/nesting.h"
+
 #include <algorithm>
 
-#include "kernel/runtime/fatal.h"
+int32_t krt_Nesting::objects = 0;
+krt_FileChain krt_FileChain::current;
 
 namespace {
 
