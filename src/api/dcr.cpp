@@ -16,6 +16,7 @@
 #include "kernel/runtime/mem_out_stream.h"
 #include "kernel/runtime/nesting.h"
 #include "kernel/runtime/open_stream.h"
+#include "pipeline/common_dcr.h"
 #include "pipeline/record_image.h"
 #include "tensor/rect.h"
 

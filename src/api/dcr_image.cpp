@@ -18,9 +18,9 @@ namespace {
 // The pixels of one of the record's images, to be overwritten. Memory for them is found first and
 // the record changed afterwards, for all images together: a failure leaves the old picture whole.
 //
-// The image stays the same object, also when a finder holds it: a picture that comes in before the
-// finder hands out its face is the one that the face comes with. Other ids of the record, where a
-// model has put the old picture aside, keep that.
+// A picture that is put in between a finder's `in` and `out` must come with the face, so it goes
+// into the same object. Other ids of the record, where a model has put the old picture aside, keep
+// that.
 template <class Image>
 class NewPixels {
  public:
@@ -39,7 +39,7 @@ class NewPixels {
     const krt_TmplPtr<Image> image =
         &kbs_as<Image>(*record_.items().create(id_, Image::descriptor()));
     if (fresh_) {
-      image->takePixels(*fresh_);  // which has the old ones now
+      image->takePixels(*fresh_);  // fresh_ now holds the old picture, for the other ids
       record_.replace(*image, fresh_);
       record_.itemRef(id_).object = image;
     } else {

@@ -54,7 +54,7 @@ void qde_FaceQueue::writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& gra
                               const kts_FloatRect& box, float activity) {
   record.items() = snapshot_;
   if (isEmpty())
-    snapshot_.clear();  // so that modules may write into the images
+    snapshot_.clear();  // Modules can then write into the images at hand.
   else
     copyItems(record.items());
   record.setConfidence(float((double(activity) + 1) * 0.5));

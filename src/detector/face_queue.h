@@ -28,7 +28,8 @@ class qde_FaceQueue {
   // Gives the record the items of the snapshot back (while more faces follow, copies of those that
   // modules may write over) and writes the face: the box, the graph as the main one and as the
   // application's, the confidence (activity + 1) / 2. It approves the record when the activity is
-  // above 0. A pose is removed, so write the face's own one afterwards.
+  // above 0. A pose is removed, so write the face's own one afterwards. With the last face the
+  // snapshot is given up.
   void writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& graph, const kts_FloatRect& box,
                  float activity);
 

@@ -37,8 +37,9 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   }
   // The item, which is made, or replaced by a new T, unless its class is exactly T.
   //
-  // An image comes to be written whole. One that somebody outside of the record holds, too, is left
-  // to them: all ids that share it get a new one. `input` is what the caller itself holds.
+  // Ask for an image only to overwrite all of it. When somebody outside of the record holds it,
+  // too, it is left to them, and all ids that share it get a new one. `input` is an image that the
+  // caller itself holds; that doesn't count.
   template <class T>
   T& make(int32_t id, const kbs_Object* input = nullptr) {
     return static_cast<T&>(*getOrCreate(id, T::descriptor(), input));

@@ -4,6 +4,7 @@
 #include "graph/spatial_graph.h"
 #include "image/image_info.h"
 #include "kernel/runtime/in_stream.h"
+#include "pipeline/common_dcr.h"
 #include "pipeline/record_image.h"
 
 namespace {

@@ -14,8 +14,8 @@ kim_UVByteImage* kpi_recordColours(kbs_ObjectSet& items);
 // that would be taken for its own are dropped.
 void kpi_dropOldColours(kpi_CommonDCR& record, const kim_Image& written);
 
-// For items that travel without the others: drops the colours unless their picture is among them,
-// also under another id, from which a module may bring it back.
+// For items that travel without the others: drops the colours unless a grey picture of their size
+// is among them. Under another id it may be the photograph, which a module can bring back.
 void kpi_dropStrayColours(kbs_ObjectSet& items);
 
 // What a detector or classifier looks at: the grey image among a record's items; fatal when there

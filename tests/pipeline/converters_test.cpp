@@ -52,8 +52,8 @@ TEST(CopyConverter, RearrangesItems) {
   EXPECT_EQ(record.item<kbs_IntObj>(kpi_USER2).value, 1);
   EXPECT_FATAL(runOn(converter, record));  // the source is gone
 
-  kpi_CopyCnv parter;
-  runText(parter,
+  kpi_CopyCnv separator;
+  runText(separator,
           "kpi_CopyCnv version = 2.00\nreference User3 User1\ncopy User3 User1\nend_of_list",
           record);
   record.item<kbs_IntObj>(kpi_USER3).value = 3;

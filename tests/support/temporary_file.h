@@ -22,7 +22,7 @@ struct TemporaryFile {
   TemporaryFile(const TemporaryFile&) = delete;
   TemporaryFile& operator=(const TemporaryFile&) = delete;
 
-  // Without the folder, as it is found along "KPL_PATH".
+  // The name without the folder, to be looked for along KPL_PATH.
   std::string nameInFolder() const { return path.substr(testing::TempDir().size()); }
 
   std::string path;

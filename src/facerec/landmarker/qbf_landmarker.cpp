@@ -13,7 +13,7 @@ void qfr_QbfLandmarker::inProcess() {
   auto& landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
   const kts_Float3DMat head = landmarks.principalMat;
   const float confidence = locate(image, landmarks);
-  landmarks.principalMat = head;  // the detectors' warps shift it
+  landmarks.principalMat = head;  // the detectors add their warps' translation to it
   if (frontGraph) {
     kgp_SpatialGraph graph = frontGraph.as<kgp_SpatialGraph>();
     kgp_warpOnto(graph, landmarks);

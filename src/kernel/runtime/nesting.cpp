@@ -1,5 +1,7 @@
 #include "kernel/runtime/nesting.h"
 
+#include <pthread.h>
+
 #include <algorithm>
 
 int32_t krt_Nesting::objects = 0;

@@ -61,7 +61,7 @@ float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_S
   kgp_SpatialGraph placed = placedGraph(classifier, votes);
   carryBack(placed, inPatch, start);
   result = graphMerger ? graphMerger.as<kgp_GraphMerger>().merge(start, placed) : placed;
-  result.principalMat = head;  // the warps shift that of the placed graph
+  result.principalMat = head;  // transform2D adds the map's translation to it
 
   const float confidence = float(votes.weight / double(votes.windows));
   return confidenceMap ? confidenceMap->map(confidence) : confidence;

@@ -107,7 +107,7 @@ kim_ByteImage faceMovedBy(int32_t shift) {
 }
 
 // The two landmarks lie one behind the other. Only the tilt and the pan move them apart in the
-// picture, so with either of them wrong the window would be turned.
+// picture, so with the wrong sign of either the window would be turned by about a right angle.
 TEST(GaborFlow, FollowsTheFaceAndNotTheWallAlsoWhenTheCameraIsTurned) {
   const kgp_SpatialGraph noseAndNeck = makeGraph({{0, 0, 0, 1}, {1, 0, 0, -1}});
   kgp_SpatialGraph face = noseAndNeck;

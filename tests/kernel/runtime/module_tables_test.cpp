@@ -182,14 +182,15 @@ TEST(ModuleTables, EveryClassIsKnownByIdAndByName) {
     for (std::string name; names >> name;) {
       ASSERT_TRUE(kbs_isClassId(++id)) << name;
       const kbs_ClassId& classId = kbs_classById(id);
-      EXPECT_EQ(classId.name, name) << std::hex << id;
+      EXPECT_EQ(classId.name, name) << "Files store the id 0x" << std::hex << id;
       EXPECT_EQ(classId.base == nullptr, isPlaceholder(classId.baseName)) << name;
       if (name == "removed" || isPlaceholder(name)) continue;
       uint32_t found = 0;
-      EXPECT_TRUE(kbs_isClassName(name.c_str(), &found)) << name;
+      EXPECT_TRUE(kbs_isClassName(classId.name, &found)) << name;
       EXPECT_EQ(found, id) << name;
     }
-    EXPECT_FALSE(kbs_isClassId(id + 1)) << kbs_classById(id + 1).name << " is missing here";
+    EXPECT_FALSE(kbs_isClassId(id + 1))
+        << kbs_classById(id + 1).name << " has no place in the table";
   }
 }
 
