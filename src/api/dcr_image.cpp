@@ -19,23 +19,24 @@ namespace {
 // the record changed afterwards, for all images together: a failure leaves the old picture whole.
 //
 // A picture that is put in between a finder's `in` and `out` must come with the face, so it goes
-// into the same object. Other ids of the record, where a model has put the old picture aside, keep
-// that.
+// into the object that the finder holds. The old picture stays where the records of other faces
+// show it, and where a model has put it aside under another id.
 template <class Image>
 class NewPixels {
  public:
   NewPixels(kpi_CommonDCR& record, int32_t id, int32_t width, int32_t height)
       : record_(record), id_(id), width_(width), height_(height) {
     const auto* present = kbs_maybe<Image>(record.findObject(id));
-    const int64_t size = int64_t(width) * height;
-    if (present && present->capacity() >= size && !present->exactSize() &&
-        record.idCount(*present) == 1)
-      return;
+    const int32_t ids = present ? record.idCount(*present) : 0;
+    othersShowIt_ = present && *present->isShared && int64_t(present->count) > ids;
+    const bool isFree = ids == 1 && !othersShowIt_;
+    if (isFree && present->capacity() >= int64_t(width) * height && !present->exactSize()) return;
     fresh_ = krt_new<Image>();
     fresh_->setSize(width, height);
   }
 
   Image& use() {
+    if (othersShowIt_) record_.itemRef(id_).clear();
     const krt_TmplPtr<Image> image =
         &kbs_as<Image>(*record_.items().create(id_, Image::descriptor()));
     if (fresh_) {
@@ -45,6 +46,7 @@ class NewPixels {
     } else {
       image->setSize(width_, height_);
     }
+    *image->isShared = false;
     return *image;
   }
 
@@ -53,6 +55,7 @@ class NewPixels {
   int32_t id_;
   int32_t width_;
   int32_t height_;
+  bool othersShowIt_;
   krt_TmplPtr<Image> fresh_;  // null when the memory at hand will do
 };
 

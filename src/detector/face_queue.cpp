@@ -24,6 +24,13 @@ static void copyItems(kbs_ObjectSet& items) {
   }
 }
 
+// Other faces may still wait, or the application may have kept their records.
+static void markSharedImages(const kpi_CommonDCR& record) {
+  for (const int32_t id : record.items().ids())
+    if (auto* image = kbs_maybe<kim_Image>(record.findObject(id)))
+      *image->isShared = int64_t(image->count) > record.idCount(*image);
+}
+
 void qde_FaceQueue::takeSnapshot(const kpi_CommonDCR& record) {
   snapshot_ = record.items();
   clear();
@@ -57,6 +64,7 @@ void qde_FaceQueue::writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& gra
     snapshot_.clear();  // Modules can then write into the images at hand.
   else
     copyItems(record.items());
+  markSharedImages(record);
   record.setConfidence(float((double(activity) + 1) * 0.5));
   record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX) = box;
   record.setApproved(activity > 0);

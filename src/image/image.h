@@ -5,6 +5,7 @@
 #pragma once
 
 #include "image/image_types.h"
+#include "kernel/basic/own_state.h"
 #include "kernel/runtime/object_impl.h"
 
 class kgr_Bitmap;
@@ -73,6 +74,10 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
 
   // The grey plane of a colour image that keeps one; null for all others.
   virtual const kim_Image* luminance() const { return nullptr; }
+
+  // Whether several records show this image, as those of the faces in one picture do. The next
+  // picture must not overwrite it as long as the others hold it.
+  kbs_OwnState<bool> isShared;
 };
 
 // Returns width * height. Fatal for a negative side or more than 2 GB of pixels.

@@ -98,6 +98,13 @@ std::vector<ComposedList> composedLists() {
              "out image id = kpi_MAIN_BYTE_IMAGE out image info id = kpi_MAIN_IMAGE_INFO\n"
              "histogram equalization: kim_HistEqualization 1.00");
   const std::string equaliseOnce = replaced(equaliser, "Enforce", "Waive");
+  const std::string turnUpright =
+      module("kpi_PosCorCnv",
+             "kpi_PosCorCnv version = 2.00\n"
+             "in image id = kpi_MAIN_BYTE_IMAGE in image info id = kpi_MAIN_IMAGE_INFO "
+             "in spatial graph id = kpi_MAIN_SPATIAL_GRAPH\n"
+             "out image id = kpi_MAIN_BYTE_IMAGE out image info id = kpi_MAIN_IMAGE_INFO "
+             "out spatial graph id = kpi_MAIN_SPATIAL_GRAPH");
   const std::string face = finder() + eyes;
   const std::string shareMain = items("reference kpi_MAIN_BYTE_IMAGE to kpi_TEMP_IMAGE");
   const std::string refuse = module(
@@ -107,6 +114,7 @@ std::vector<ComposedList> composedLists() {
       {"an equalised picture", finder() + equaliser + eyes + maker, oneTemplate, false},
       {"a picture that is equalised unless it has been", finder() + equaliseOnce + eyes + maker,
        oneTemplate, false},
+      {"a picture that is turned upright where it isn't", face + turnUpright + maker},
       {"a picture under two ids, cropped", shareMain + face + crop("kpi_TEMP_IMAGE") + maker,
        oneTemplate, false},
       {"a picture shared by the first of two lists that are tried",
@@ -198,9 +206,10 @@ TEST(ComposedLists, StoreTheColoursOfAPhotographOnlyTogetherWithIt) {
     const qmx_DCR result = (colourPhotograph("group.pgm") >> model).out();
     qmx_DCR copy, read;
     copy.copy(result);
-    const unsigned pixels = 160 * 160 + (together ? 500 * 195 : 0);
-    std::vector<uint8_t> block(4 * pixels + 4000);
-    read.read(block.data(), unsigned(result.write(block.data(), unsigned(block.size()))));
+    std::vector<uint8_t> block(1000000);
+    const int size = result.write(block.data(), unsigned(block.size()));
+    EXPECT_LT(size, 4 * (160 * 160 + (together ? 500 * 195 : 0)) + 4000);
+    read.read(block.data(), unsigned(size));
     for (const qmx_DCR& stored : {copy, read}) {
       EXPECT_EQ(stored.dcr().items().contains(kpi_MAIN_UV_IMAGE), together);
       if (together) {

@@ -11,9 +11,9 @@ void qfr_QbfLandmarker::inProcess() {
   if (kpi_hasNoFace(record_)) return;
   const auto& image = record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   auto& landmarks = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
-  const kts_Float3DMat head = landmarks.principalMat;
+  const kts_Float3DMat principalMat = landmarks.principalMat;
   const float confidence = locate(image, landmarks);
-  landmarks.principalMat = head;  // the detectors add their warps' translation to it
+  landmarks.principalMat = principalMat;  // the detectors add their warps' translation to it
   if (frontGraph) {
     kgp_SpatialGraph graph = frontGraph.as<kgp_SpatialGraph>();
     kgp_warpOnto(graph, landmarks);

@@ -46,7 +46,7 @@ void kpi_RFLandmarker::inProcess() {
   const auto& model = featureRef.as<krf_LocalFeatureSet>();
   const kim_ByteImage* image = &record_.item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE);
   kgp_SpatialGraph start = record_.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH);
-  const kts_Float3DMat head = start.principalMat;
+  const kts_Float3DMat principalMat = start.principalMat;
 
   std::optional<kts_Float2DAlt> backToPicture;
   if (workWidth != noWorkImage) {
@@ -65,7 +65,7 @@ void kpi_RFLandmarker::inProcess() {
   const auto write = [&](int32_t id, const kbs_ObjectRef& standIn) {
     auto& item = record_.make<kgp_SpatialGraph>(id) = graphToWrite(located, standIn);
     if (backToPicture) item.transform2D(*backToPicture, kgp_ALL_NODES);
-    item.principalMat = head;  // transform2D adds the map's translation to it
+    item.principalMat = principalMat;  // transform2D adds the map's translation to it
   };
   write(kpi_MAIN_SPATIAL_GRAPH, outGraphRef);
   write(kpi_FACADE_GRAPH, frontGraphRef);

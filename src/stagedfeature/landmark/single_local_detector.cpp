@@ -57,11 +57,11 @@ float qlf_SingleLocalDetector::locateInImage(const kim_Image& image, const kgp_S
     if (&result != &start) result = start;
     return 0;
   }
-  const kts_Float3DMat head = start.principalMat;  // the result may be the same graph
+  const kts_Float3DMat principalMat = start.principalMat;  // the result may be the same graph
   kgp_SpatialGraph placed = placedGraph(classifier, votes);
   carryBack(placed, inPatch, start);
   result = graphMerger ? graphMerger.as<kgp_GraphMerger>().merge(start, placed) : placed;
-  result.principalMat = head;  // transform2D adds the map's translation to it
+  result.principalMat = principalMat;  // transform2D adds the map's translation to it
 
   const float confidence = float(votes.weight / double(votes.windows));
   return confidenceMap ? confidenceMap->map(confidence) : confidence;

@@ -145,6 +145,37 @@ TEST_F(RealFinder, AConverterLeavesThePictureToTheOtherFaces) {
   }
 }
 
+TEST_F(RealFinder, ANewPictureLeavesThatOfTheOtherFacesAlone) {
+  const std::vector<uint8_t> next(500 * 195, 90);
+  const auto showsPhotograph = [](const qmx_DCR& face) {
+    return face.dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(greyPhotograph("group.pgm"));
+  };
+  photograph("group.pgm") >> finder;
+  for (int face = 0; face < 3; ++face) {
+    qmx_DCR result = finder.out();
+    EXPECT_TRUE(showsPhotograph(result)) << face;
+    result.putGrayByteImage(next.data(), 500, 195);
+    EXPECT_FALSE(showsPhotograph(result));
+  }
+
+  // One that comes before the first face stays, also when the last search is over.
+  qmx_DCR record = photograph("group.pgm");
+  record >> finder;
+  for (int face = 0; face < 3; ++face) EXPECT_TRUE(showsPhotograph(finder.out()));
+  record >> finder;
+  record.putGrayByteImage(next.data(), 500, 195);
+  EXPECT_FALSE(showsPhotograph(finder.out()));
+
+  finder.module().processApprovedOnly = true;
+  std::vector<qmx_DCR> kept(3);
+  kept[0] = photograph("group.pgm");
+  for (qmx_DCR& face : kept) face = (face >> finder).out();  // each in a record of its own
+  for (qmx_DCR& face : kept) {
+    EXPECT_TRUE(face.approved() && showsPhotograph(face));
+    face.putGrayByteImage(next.data(), 500, 195);
+  }
+}
+
 TEST_F(RealFinder, PicturesWithoutRoomForAFaceAreOrdinaryInput) {
   declineRollRanges();
   for (const float largestRoll : {0.0f, 45.0f}) {

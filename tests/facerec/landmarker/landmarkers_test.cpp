@@ -147,12 +147,14 @@ TEST(QbfLandmarker, RunsACollectionInTurnAndAveragesItsConfidences) {
   auto& members = landmarker.detector.as<kbs_ObjectList>();
   for (const float confidence : {0.6f, 0.8f})
     members.appendEmpty().object = krt_new<BitShifter>(confidence);
-  const kpi_CommonDCR result = landmarker.in(recordWithLandmarks(eyes())).out();
+  kgp_SpatialGraph turnedEyes = eyes();
+  turnedEyes.principalMat = qde_rotationFromAngles({0, 45, 0}, qde_PAN_FIRST);
+  const kpi_CommonDCR result = landmarker.in(recordWithLandmarks(turnedEyes)).out();
   EXPECT_FLOAT_EQ(result.confidence(), 0.7f);
   expectNodes(facadeOf(result), {{0, 12, 20}, {1, 32, 20}, {9, 22, 30}});
   EXPECT_EQ(facadeOf(result).principalMat, kts_Float3DMat::diagonal(1));
   EXPECT_EQ(result.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).principalMat,
-            kts_Float3DMat::diagonal(1));
+            turnedEyes.principalMat);
 
   members.appendEmpty().object = krt_new<Shifter>(1);
   EXPECT_FATAL(landmarker.in(recordWithLandmarks(eyes())));

@@ -198,11 +198,13 @@ TEST(SingleLocalDetector, FindsThePlaceAndTheSizeOfAPlantedPattern) {
         detector.stride = stride;
         detector.denseStageDrop = 0;
         kgp_SpatialGraph graph = mapped(eyes(), map);
+        const kts_Float3DMat pose = qde_rotationFromAngles({0, 20, 0}, qde_PAN_FIRST);
+        graph.principalMat = pose;
         const kim_SegmLCByteImage picture(warped(scene, map, 320));
         EXPECT_GT(detector.locate(picture, graph, graph), 0);
         const kgp_SpatialGraph truth = graphOf({{30, 50}, {30 + size, 50 + size}});
         EXPECT_LT(largestDistance(graph, mapped(truth, map)), size / 10) << cell << written(map);
-        EXPECT_EQ(graph.principalMat, eyes().principalMat);
+        EXPECT_EQ(graph.principalMat, pose);
       }
 }
 
