@@ -436,9 +436,9 @@ IDREL_API void qmx_about(char* buffer, int length);
 // its own, and waits for that thread. After a failure the thread has ended and the status is 1. (To
 // wait for other things, too, wait on the condition, under the lock: it is signalled just before.)
 // Records and modules that were in use can then only be destroyed; all others can be used again.
-// Memory of the failed call is lost: for a damaged picture file it can be several times its size,
-// for a malicious one hundreds of MB. Whoever reads many files from strangers does it in a process
-// that can be started again.
+// Memory of the failed call is lost: for a damaged picture file it can be several times the size of
+// the file, for a malicious one hundreds of MB. Whoever reads many files from strangers does it in
+// a process that can be started again.
 //
 //   throw_handling_thread_and_syncronized = 1;
 //   idrel_error_status = 0;

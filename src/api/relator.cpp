@@ -71,8 +71,8 @@ void view(int* labels, uint32_t count, kbs_IntArr& out) {
   out.lend(labels, int32_t(count));
 }
 
-// Where a long has 64 bits, the clusterers work on a copy. There all negative labels are -1; those
-// of templates that find no group stay as the application gave them.
+// Where a long has 64 bits, the clusterers work on a copy, in which every negative label is -1.
+// Templates that find no group keep the label that the application gave them.
 template <class Work>
 int withIntLabels(long* labels, uint32_t count, const Work& work) {
   krt_require(count <= INT32_MAX && (labels || count == 0));

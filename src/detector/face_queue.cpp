@@ -11,27 +11,39 @@ static bool isSetByApplication(int32_t id) {
          id == kpi_USER_DATA;
 }
 
-// Later modules may write over the items. Images need no copy: as long as the snapshot holds them,
-// a module gets new ones to write into. Ids that share an object share its copy.
+// Later modules may write over the items. Images need no copy: as long as somebody else holds them,
+// modules and new pictures get others to go into. Ids that share an object share its copy.
 static void copyItems(kbs_ObjectSet& items) {
   std::map<const kbs_Object*, krt_TmplPtr<kbs_Object>> copies;
   for (int32_t i = 0; i < items.size(); ++i) {
     krt_TmplPtr<kbs_Object>& item = items.ref(items.idAt(i)).object;
-    if (!item || isSetByApplication(items.idAt(i)) || kbs_maybe<kim_Image>(item.get())) continue;
+    if (!item || isSetByApplication(items.idAt(i))) continue;
+    if (auto* image = kbs_maybe<kim_Image>(item.get())) {
+      *image->isShared = true;
+      continue;
+    }
     krt_TmplPtr<kbs_Object>& copy = copies[item.get()];
     if (!copy) copy = item->clone();
     item = copy;
   }
 }
 
-// Other faces may still wait, or the application may have kept their records.
-static void markSharedImages(const kpi_CommonDCR& record) {
-  for (const int32_t id : record.items().ids())
-    if (auto* image = kbs_maybe<kim_Image>(record.findObject(id)))
-      *image->isShared = int64_t(image->count) > record.idCount(*image);
+// Gives the record images of its own in place of those that the faces of an earlier search show.
+static void separateImages(kpi_CommonDCR& record) {
+  for (const int32_t id : record.items().ids()) {
+    auto* image = kbs_maybe<kim_Image>(record.findObject(id));
+    if (!image || !*image->isShared) continue;
+    if (int64_t(image->count) > record.idCount(*image))
+      record.replace(*image, image->clone());
+    else
+      *image->isShared = false;
+  }
 }
 
-void qde_FaceQueue::takeSnapshot(const kpi_CommonDCR& record) {
+void qde_FaceQueue::takeSnapshot(kpi_CommonDCR& record) {
+  snapshot_.clear();
+  // Until the first face is handed out, the application may put the next picture into the images.
+  separateImages(record);
   snapshot_ = record.items();
   clear();
 }
@@ -64,7 +76,6 @@ void qde_FaceQueue::writeFace(kpi_CommonDCR& record, const kgp_SpatialGraph& gra
     snapshot_.clear();  // Modules can then write into the images at hand.
   else
     copyItems(record.items());
-  markSharedImages(record);
   record.setConfidence(float((double(activity) + 1) * 0.5));
   record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX) = box;
   record.setApproved(activity > 0);

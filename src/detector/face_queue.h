@@ -10,7 +10,7 @@
 class qde_FaceQueue {
  public:
   // Shares the record's items; call it before the search. The queue is empty afterwards.
-  void takeSnapshot(const kpi_CommonDCR& record);
+  void takeSnapshot(kpi_CommonDCR& record);
   kbs_ObjectSet& snapshot() { return snapshot_; }
 
   // The indices of the faces in the module's own list, in the order of handing out.

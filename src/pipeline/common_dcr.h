@@ -39,7 +39,7 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   //
   // Ask for an image only to overwrite all of it. When somebody outside of the record holds it,
   // too, it is left to them, and all ids that share it get a new one. `input` is an image that the
-  // caller itself holds; that doesn't count.
+  // caller itself holds; that reference isn't counted.
   template <class T>
   T& make(int32_t id, const kbs_Object* input = nullptr) {
     return static_cast<T&>(*getOrCreate(id, T::descriptor(), input));

@@ -145,35 +145,52 @@ TEST_F(RealFinder, AConverterLeavesThePictureToTheOtherFaces) {
   }
 }
 
+bool showsGroup(const qmx_DCR& face) {
+  return face.dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(greyPhotograph("group.pgm"));
+}
+
+void putNextFrame(qmx_DCR& record) {
+  const std::vector<uint8_t> frame(500 * 195, 90);
+  record.putGrayByteImage(frame.data(), 500, 195);
+}
+
 TEST_F(RealFinder, ANewPictureLeavesThatOfTheOtherFacesAlone) {
-  const std::vector<uint8_t> next(500 * 195, 90);
-  const auto showsPhotograph = [](const qmx_DCR& face) {
-    return face.dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE).equal(greyPhotograph("group.pgm"));
-  };
   photograph("group.pgm") >> finder;
   for (int face = 0; face < 3; ++face) {
     qmx_DCR result = finder.out();
-    EXPECT_TRUE(showsPhotograph(result)) << face;
-    result.putGrayByteImage(next.data(), 500, 195);
-    EXPECT_FALSE(showsPhotograph(result));
+    EXPECT_TRUE(showsGroup(result)) << face;
+    putNextFrame(result);
+    EXPECT_FALSE(showsGroup(result));
   }
-
-  // One that comes before the first face stays, also when the last search is over.
-  qmx_DCR record = photograph("group.pgm");
-  record >> finder;
-  for (int face = 0; face < 3; ++face) EXPECT_TRUE(showsPhotograph(finder.out()));
-  record >> finder;
-  record.putGrayByteImage(next.data(), 500, 195);
-  EXPECT_FALSE(showsPhotograph(finder.out()));
 
   finder.module().processApprovedOnly = true;
   std::vector<qmx_DCR> kept(3);
   kept[0] = photograph("group.pgm");
   for (qmx_DCR& face : kept) face = (face >> finder).out();  // each in a record of its own
   for (qmx_DCR& face : kept) {
-    EXPECT_TRUE(face.approved() && showsPhotograph(face));
-    face.putGrayByteImage(next.data(), 500, 195);
+    EXPECT_TRUE(face.approved() && showsGroup(face));
+    putNextFrame(face);
   }
+}
+
+TEST_F(RealFinder, APictureThatComesBeforeTheFirstFaceStays) {
+  qmx_DCR record = photograph("group.pgm");
+  kim_ByteImage frame = greyPhotograph("group.pgm");
+  for (uint8_t number = 1; number <= 3; ++number) {
+    record >> finder;
+    frame(0, 0) = number;
+    record.putGrayByteImage(frame.data(), 500, 195);
+    EXPECT_EQ(finder.out().dcr().item<kim_ByteImage>(kpi_MAIN_BYTE_IMAGE)(0, 0), number);
+  }
+
+  // Another finder looks at the picture of the first face while the others wait.
+  qmx_GeneralModule second = finder;
+  photograph("group.pgm") >> finder;
+  qmx_DCR first = finder.out();
+  first >> second;
+  putNextFrame(first);
+  EXPECT_FALSE(showsGroup(second.out()));
+  EXPECT_TRUE(showsGroup(finder.out()));
 }
 
 TEST_F(RealFinder, PicturesWithoutRoomForAFaceAreOrdinaryInput) {
