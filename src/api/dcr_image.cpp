@@ -46,7 +46,6 @@ class NewPixels {
     } else {
       image->setSize(width_, height_);
     }
-    *image->isShared = false;
     return *image;
   }
 

@@ -11,8 +11,9 @@ static bool isSetByApplication(int32_t id) {
          id == kpi_USER_DATA;
 }
 
-// Later modules may write over the items. Images need no copy: as long as somebody else holds them,
-// modules and new pictures get others to go into. Ids that share an object share its copy.
+// Later modules may write over the items, so they are copied. Images are shared instead: while
+// somebody else holds one, modules and new pictures are given another to write into. Ids that share
+// an object share its copy.
 static void copyItems(kbs_ObjectSet& items) {
   std::map<const kbs_Object*, krt_TmplPtr<kbs_Object>> copies;
   for (int32_t i = 0; i < items.size(); ++i) {
@@ -28,9 +29,9 @@ static void copyItems(kbs_ObjectSet& items) {
   }
 }
 
-// Gives the record images of its own in place of those that the faces of an earlier search show.
-static void separateImages(kpi_CommonDCR& record) {
-  for (const int32_t id : record.items().ids()) {
+// Gives the record a picture of its own in place of one that the faces of an earlier search show.
+static void separatePicture(kpi_CommonDCR& record) {
+  for (const int32_t id : {kpi_MAIN_BYTE_IMAGE, kpi_MAIN_UV_IMAGE}) {
     auto* image = kbs_maybe<kim_Image>(record.findObject(id));
     if (!image || !*image->isShared) continue;
     if (int64_t(image->count) > record.idCount(*image))
@@ -42,8 +43,9 @@ static void separateImages(kpi_CommonDCR& record) {
 
 void qde_FaceQueue::takeSnapshot(kpi_CommonDCR& record) {
   snapshot_.clear();
-  // Until the first face is handed out, the application may put the next picture into the images.
-  separateImages(record);
+  // The application may put in the next picture before it fetches the first face. That picture is
+  // written into the images of the snapshot, so no earlier face may show them.
+  separatePicture(record);
   snapshot_ = record.items();
   clear();
 }

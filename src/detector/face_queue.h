@@ -9,7 +9,8 @@
 
 class qde_FaceQueue {
  public:
-  // Shares the record's items; call it before the search. The queue is empty afterwards.
+  // Shares the record's items; call it before the search. The queue is empty afterwards. Ask for
+  // the picture after the call: the record may get a copy in place of one that earlier faces show.
   void takeSnapshot(kpi_CommonDCR& record);
   kbs_ObjectSet& snapshot() { return snapshot_; }
 

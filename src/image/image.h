@@ -75,8 +75,8 @@ class kim_Image : public kbs_ObjectImpl<kim_Image, kbs_Object> {
   // The grey plane of a colour image that keeps one; null for all others.
   virtual const kim_Image* luminance() const { return nullptr; }
 
-  // Whether a finder has handed this image out while other faces showed it, too. As long as
-  // somebody else holds it, the next picture must not overwrite it.
+  // Set when a finder hands this image out while more faces of the picture wait. As long as
+  // somebody else holds it then, the next picture must not overwrite it.
   kbs_OwnState<bool> isShared;
 };
 
