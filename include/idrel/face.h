@@ -320,7 +320,7 @@ class IDREL_API qmx_Relator {
   // 10000 of one person take 800 MB.
 
   // Groups templates that seem to show the same person. `labels` holds the group of each template;
-  // any negative number means none, as for all of them at first; one above INT32_MAX is fatal.
+  // any negative number means none, as for all of them at first; a label above INT32_MAX is fatal.
   // New groups get the next numbers; a template that is like no other keeps its label. Templates
   // that have a group take no part: when new pictures arrive, run assignClusters first, then this
   // for the rest. Returns the number of new groups. A negative threshold stands for the one of the

@@ -20,8 +20,8 @@ void qde_DetectorModule::outProcess() {
   const kts_FloatRect box = qde_windowRect(face.uls, finder.patchWidth(), finder.patchHeight());
   kgp_SpatialGraph graph;
   float conf = 0;
-  if (!finder.graphOf(face, *kpi_recordImage(queue_->snapshot(), passColorImage), graph, &conf))
-    krt_fatal();
+  const krt_TmplPtr<kim_Image> image = kpi_recordImage(queue_->snapshot(), passColorImage);
+  if (!finder.graphOf(face, *image, graph, &conf)) krt_fatal();
   queue_->writeFace(record_, graph, box, conf);
   record_.setApproved(face.act > 0);  // the confidence may be that of a landmark detector
   qde_writePose(record_, {face.tilt, face.pan, face.roll});

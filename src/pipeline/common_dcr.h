@@ -90,7 +90,7 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   kbs_Object& deepCopy(const kbs_Object& other) override;
   void clear() override;  // other records that shared the items keep them
 
-  // Drops the temporary items from what is written.
+  // Leaves out the temporary items, and colours that fit no grey picture among the others.
   ksm_OutStream& write(ksm_OutStream& out) const override;
   // Reads into the shared items. Takes the records of earlier versions, too.
   ksm_InStream& read(ksm_InStream& in) override;

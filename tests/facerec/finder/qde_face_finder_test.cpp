@@ -8,6 +8,7 @@
 #include "image/image_info.h"
 #include "image/rgb_byte_image.h"
 #include "image/segm_lc_byte_image.h"
+#include "image/uv_byte_image.h"
 #include "kernel/basic/object_list.h"
 #include "pipeline/affine_converter.h"
 #include "pipeline/background_converter.h"
@@ -150,8 +151,8 @@ bool showsGroup(const qmx_DCR& face) {
 }
 
 void putNextFrame(qmx_DCR& record) {
-  const std::vector<uint8_t> frame(500 * 195, 90);
-  record.putGrayByteImage(frame.data(), 500, 195);
+  const std::vector<uint8_t> frame(3 * 500 * 195, 90);
+  record.putImage(frame.data(), 500, 195, qmx_RGB_BYTE_IMAGE);
 }
 
 TEST_F(RealFinder, ANewPictureLeavesThatOfTheOtherFacesAlone) {
@@ -166,9 +167,13 @@ TEST_F(RealFinder, ANewPictureLeavesThatOfTheOtherFacesAlone) {
   finder.module().processApprovedOnly = true;
   std::vector<qmx_DCR> kept(3);
   kept[0] = photograph("group.pgm");
+  kim_UVByteImage colours(500, 195);
+  colours.fill({90, 160});
+  kept[0].dcr().itemRef(kpi_MAIN_UV_IMAGE).setClone(colours);
   for (qmx_DCR& face : kept) face = (face >> finder).out();  // each in a record of its own
   for (qmx_DCR& face : kept) {
     EXPECT_TRUE(face.approved() && showsGroup(face));
+    EXPECT_TRUE(face.dcr().item<kim_UVByteImage>(kpi_MAIN_UV_IMAGE).equal(colours));
     putNextFrame(face);
   }
 }
