@@ -186,7 +186,8 @@ KRT_INLINE typename L::Floats compare(const Group& group, const uint32_t* rows, 
 }  // namespace
 
 uint32_t* kgc_CompactScorer::column(int32_t jet) {
-  return rows_[jet / jetsPerLine * probe_.blockSize()].words + jet % jetsPerLine;
+  return reinterpret_cast<uint32_t*>(rows_.data() + jet / jetsPerLine * probe_.blockSize()) +
+         jet % jetsPerLine;
 }
 
 void kgc_CompactScorer::setProbe(const kgc_CompactJets& probe) {
