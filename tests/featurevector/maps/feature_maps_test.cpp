@@ -39,8 +39,9 @@ std::string arrOf(const std::vector<std::string>& elements) {
 
 const std::string identity = "qfs_IdentityMap 1.00 ";
 const std::string dot = "kst_IdentityKernel 1.00 ";
-const std::string axes =
-    "kts_FloatVecArr version = 1.00 size = 2 ( " + vec({1, 0}) + ", " + vec({0, 1}) + ") ";
+std::string axes() {
+  return "kts_FloatVecArr version = 1.00 size = 2 ( " + vec({1, 0}) + ", " + vec({0, 1}) + ") ";
+}
 std::string plus(const Values& offset) { return "qfs_TransVecMap 1.00 vec = " + vec(offset); }
 std::string along(const Values& direction) {
   return "qfs_KernelScalarMap 1.00 kernel = " + dot + "vec = " + vec(direction);
@@ -54,7 +55,7 @@ std::string ldp(const std::string& weights, const char* complementary, const Val
 }
 
 std::string mixture(const char* flags, const std::string& fixed, const char* bypass) {
-  return "qfs_KernelMap 1.00 vec arr = kts_FloatVecArr " + axes + "kernel arr = " + arrOf({dot}) +
+  return "qfs_KernelMap 1.00 vec arr = kts_FloatVecArr " + axes() + "kernel arr = " + arrOf({dot}) +
          "map arr = " + arrOf({identity, identity}) + flags +
          " main pre map = NULL weight pre map = NULL fixed map = " + fixed +
          " fixed weight = 2 bypass weight = " + bypass;
@@ -78,8 +79,8 @@ TEST(FeatureMaps, MapVectorsAlsoInPlace) {
       {"bijective", ldp(doubled, "false", {}, "true"), {3, 4}, {6, 4}},
       {"offset", ldp(none, "false", {1, 1}, "false"), {3, 4}, {4, 1}},
       {"oldest projection",
-       "qfs_LdpMap 1.00 vec arr = kts_FloatVecArr " + axes + "diag arr = kbs_FloatArr " + doubled +
-           " complementary = false",
+       "qfs_LdpMap 1.00 vec arr = kts_FloatVecArr " + axes() + "diag arr = kbs_FloatArr " +
+           doubled + " complementary = false",
        {3, 4},
        {6, 36}},
       {"quantised basis",
