@@ -133,6 +133,14 @@ std::string nestedLists(int depth) {
   return text;
 }
 
+std::string nestedModules(int depth) {
+  std::string text;
+  for (int i = 0; i < depth; ++i)
+    text = "kpi_ModuleList kpi_ModuleList version = 2.00 module list mode = SelectFirstApproval " +
+           text + " end_of_list";
+  return text;
+}
+
 std::string recordWith(const std::string& item) {
   return "kpi_CommonDCR status = 0X81000000 kbs_ObjectSet id = 45065 " + item + " end_of_list";
 }
@@ -146,6 +154,15 @@ TEST(HostileInput, ObjectsFromStrangersNest32Deep) {
   EXPECT_FATAL(qmx_DCR().read(deepRecord.path.c_str()));
   qmx_DCR().readPreTemplate(preTemplate.path.c_str());
   EXPECT_FATAL(qmx_DCR().readPreTemplate(deepPreTemplate.path.c_str()));
+}
+
+TEST(HostileInput, ADamagedRecordLeavesModelsTheirLimits) {
+  const auto work = [model = nestedModules(33)](int) {
+    if (survives([] { qmx_DCR().read("damaged", 7); })) shared().fail("was read");
+    if (!survives([&] { qmx_GeneralModule().read(model.data(), unsigned(model.size())); }))
+      shared().fail("the model is refused");
+  };
+  inChildren(1, work, [](int) { return "a model after a damaged record"; });
 }
 
 TEST(HostileInput, FilesThatARecordNamesKeepItsLimits) {
@@ -265,11 +282,7 @@ TEST(HostileInput, NestingEndsBeforeASmallStack) {
 
 TEST(HostileInput, NestedModulesAreReadCopiedAndRunOnASmallStack) {
   const auto work = [](int i) {
-    std::string text;
-    for (int level = 0; level < 20 + 150 * i; ++level)
-      text =
-          "kpi_ModuleList kpi_ModuleList version = 2.00 module list mode = SelectFirstApproval " +
-          text + " end_of_list";
+    const std::string text = nestedModules(20 + 150 * i);
     const auto readCopyAndRun = [&] {
       qmx_GeneralModule module;
       module.read(text.data(), unsigned(text.size()));
