@@ -186,6 +186,7 @@ KRT_INLINE typename L::Floats compare(const Group& group, const uint32_t* rows, 
 }  // namespace
 
 uint32_t* kgc_CompactScorer::column(int32_t jet) {
+  // Not taken from `words`, since callers go on into the next Line.
   return reinterpret_cast<uint32_t*>(rows_.data() + jet / jetsPerLine * probe_.blockSize()) +
          jet % jetsPerLine;
 }

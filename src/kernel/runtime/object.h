@@ -15,8 +15,8 @@ class kbs_Object : public krt_RefCounted {
   // Takes over the other's contents; fatal when its class has none for this one.
   virtual kbs_Object& copy(const kbs_Object& other);
   virtual bool operator==(const kbs_Object& other) const;  // here: the same class
-  // While there is a !=, compilers don't also try == with its sides exchanged. It is deleted because
-  // it would pass over the typed == that some classes have.
+  // While there is a !=, compilers don't also try == with its sides exchanged. It is deleted
+  // because it would pass over the typed == that some classes have.
   bool operator!=(const kbs_Object& other) const = delete;
   virtual const kbs_ClassId& classId() const;
   virtual ksm_OutStream& write(ksm_OutStream& out) const;
