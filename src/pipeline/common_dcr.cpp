@@ -67,9 +67,7 @@ kbs_Object& kpi_CommonDCR::deepCopy(const kbs_Object& other) {
     const int32_t id = source->idAt(i);
     const kbs_Object* item = source->element(id);
     if (!item || (id & 0xfff) >= firstTemporary) continue;
-    kbs_ObjectRef& own = itemRef(id);
-    if (own && own.object->count > 1) own.clear();  // other ids or records keep it as it is
-    items_->create(id, item->classId())->deepCopy(*item);
+    copyItem(id, *item);
   }
   // A picture must not get the colours of the one it replaces, nor a face the pose.
   const auto dropStale = [&](int32_t detail, int32_t main) {
@@ -78,6 +76,21 @@ kbs_Object& kpi_CommonDCR::deepCopy(const kbs_Object& other) {
   dropStale(kpi_MAIN_UV_IMAGE, kpi_MAIN_BYTE_IMAGE);
   dropStale(kpi_POSE_INFO, kpi_MAIN_SPATIAL_GRAPH);
   return *this;
+}
+
+void kpi_CommonDCR::copyFacade(const kpi_CommonDCR& other) {
+  for (const int32_t id : {kpi_FACADE_GRAPH, kpi_FACADE_BOUNDING_BOX}) {
+    if (const kbs_Object* item = other.findObject(id))
+      copyItem(id, *item);
+    else
+      items_->remove(id);
+  }
+}
+
+void kpi_CommonDCR::copyItem(int32_t id, const kbs_Object& item) {
+  kbs_ObjectRef& own = itemRef(id);
+  if (own && own.object->count > 1) own.clear();  // other ids or records keep it as it is
+  items_->create(id, item.classId())->deepCopy(item);
 }
 
 void kpi_CommonDCR::clear() {

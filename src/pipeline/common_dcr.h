@@ -88,6 +88,9 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   // Copies all items but the temporary ones. Of its own items this record keeps the others, but not
   // the colours or the pose that go with a picture or face that is replaced.
   kbs_Object& deepCopy(const kbs_Object& other) override;
+  // What the application sees of the face is temporary, so deepCopy leaves it out. This copies it,
+  // and drops what the other record doesn't have.
+  void copyFacade(const kpi_CommonDCR& other);
   void clear() override;  // other records that shared the items keep them
 
   // Leaves out the temporary items, and colours that fit no grey picture among the others.
@@ -96,6 +99,7 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   ksm_InStream& read(ksm_InStream& in) override;
 
  private:
+  void copyItem(int32_t id, const kbs_Object& item);
   void addLegacyItems();
 
   krt_TmplPtr<kbs_ObjectSet> items_;

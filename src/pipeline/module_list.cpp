@@ -94,13 +94,18 @@ void kpi_ModuleList::runSequence(size_t begin, size_t end) {
 }
 
 // Each module gets a copy of the record. Both records keep their objects, whose memory the next
-// copy uses again; other items that earlier modules left there stay, but not their confidence.
+// copy uses again; other items that earlier modules left there stay, but not their confidence, nor
+// the landmarks and the box that the application sees.
 void kpi_ModuleList::selectBest(bool stopAtApproval) {
   kpi_CommonDCR work, best;
   float bestConfidence = lowest;
+  const auto copy = [](kpi_CommonDCR& target, const kpi_CommonDCR& source) {
+    forgetConfidence(target);
+    target.deepCopy(source);
+    target.copyFacade(source);
+  };
   for (const auto& module : modules_) {
-    forgetConfidence(work);
-    work.deepCopy(record_);
+    copy(work, record_);
     kpi_runModule(*module, work);
     if (stopAtApproval && work.approved()) {
       best = work;
@@ -108,8 +113,7 @@ void kpi_ModuleList::selectBest(bool stopAtApproval) {
     }
     const float confidence = confidenceOf(work);
     if (confidence >= bestConfidence) {
-      forgetConfidence(best);
-      best.deepCopy(work);
+      copy(best, work);
       bestConfidence = confidence;
     }
   }

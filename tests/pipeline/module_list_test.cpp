@@ -5,6 +5,7 @@
 #include <limits>
 #include <optional>
 
+#include "graph/spatial_graph.h"
 #include "image/image_info.h"
 #include "kernel/basic/value_objs.h"
 #include "kernel/runtime/messages.h"
@@ -14,8 +15,17 @@
 #include "pipeline/status_converter.h"
 #include "support/expect_fatal.h"
 #include "support/stream_forms.h"
+#include "tensor/rect.h"
 
 namespace {
+
+// The landmark and the box that an application would see of a face with this number.
+void show(kpi_CommonDCR& record, int32_t face) {
+  auto& graph = record.make<kgp_SpatialGraph>(kpi_FACADE_GRAPH);
+  graph.clear();
+  graph.appendNode()->id = face;
+  record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX).set(float(face), 0, 100, 100);
+}
 
 // Leaves its number in the record as the id of a track, and a confidence if it has found something.
 struct Finder : kpi_Module {
@@ -27,6 +37,7 @@ struct Finder : kpi_Module {
   int32_t number;
   std::optional<float> confidence;
   bool approves;
+  bool shows = false;
   std::string command;
   static inline std::vector<int32_t> runs;
 
@@ -35,6 +46,7 @@ struct Finder : kpi_Module {
     runs.push_back(number);
     record_.make<kbs_IntObj>(kpi_TRACK_ID).value = number;
     if (confidence) record_.make<kbs_FloatObj>(kpi_CONFIDENCE).value = *confidence;
+    if (shows) show(record_, number);
     record_.setApproved(approves);
   }
   bool canExecute(const krt_String& c) const override { return c == command.c_str(); }
@@ -98,6 +110,40 @@ TEST(ModuleList, DoesNotCreditAResultWithTheConfidenceOfAWorseOne) {
   const kpi_CommonDCR result = list.in(kpi_CommonDCR()).out();
   EXPECT_EQ(result.trackId(), 2);
   EXPECT_FALSE(result.hasConfidence());
+}
+
+TEST(ModuleList, ShowsTheFaceOfTheResultThatItKeeps) {
+  const struct {
+    const char* what;
+    int32_t before;  // the face that the record shows already, 0: none
+    bool firstShows, secondShows;
+    int32_t after;
+  } cases[] = {
+      {"the later face", 0, true, true, 2},
+      {"not the one of an earlier module", 0, true, false, 0},
+      {"the face that was known", 7, false, false, 7},
+      {"the known face, not the one of an earlier module", 7, true, false, 7},
+  };
+  for (const auto& c : cases) {
+    for (const kpi_ListMode mode : {best, firstApproved}) {
+      SCOPED_TRACE(c.what);
+      Finder first(1, 0.5f), second(2, 0.9f, true);
+      first.shows = c.firstShows;
+      second.shows = c.secondShows;
+      kpi_ModuleList list;
+      fill(list, mode, {first, second});
+      kpi_CommonDCR record;
+      if (c.before) show(record, c.before);
+      const kpi_CommonDCR result = list.in(record).out();
+      const auto* graph = result.find<kgp_SpatialGraph>(kpi_FACADE_GRAPH);
+      const auto* box = result.find<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX);
+      ASSERT_EQ(graph != nullptr, c.after != 0);
+      ASSERT_EQ(box != nullptr, c.after != 0);
+      if (!graph) continue;
+      EXPECT_EQ(graph->node(0).id, c.after);
+      EXPECT_EQ(box->vecMin.x, float(c.after));
+    }
+  }
 }
 
 TEST(ModuleList, LetsUnapprovedRecordsPassModulesThatWantApproval) {
