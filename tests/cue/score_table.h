@@ -1,11 +1,11 @@
 // Cues that are only numbers, and a relator that looks their scores up in a table.
 #pragma once
 
+#include <array>
 #include <random>
 #include <vector>
 
-#include "cue/cue.h"
-#include "cue/relator.h"
+#include "cue/external_cue.h"
 #include "kernel/basic/int_arr.h"
 #include "kernel/basic/object_arr.h"
 
@@ -19,6 +19,16 @@ inline kbs_ObjectArr numberCues(int count) {
   for (int i = 0; i < count; ++i) cues.appendEmpty().object = krt_new<NumberCue>(i);
   return cues;
 }
+
+// The same as templates of an application: blocks that hold nothing but the number.
+struct NumberTemplates {
+  explicit NumberTemplates(int count) {
+    for (int i = 0; i < count; ++i) blocks.push_back({8, uint32_t(i)});
+    for (const auto& block : blocks) cues.appendEmpty().object = krt_new<kvc_ExtCue>(block.data());
+  }
+  std::vector<std::array<uint32_t, 2>> blocks;
+  kbs_ObjectArr cues;
+};
 
 struct ScoreTable : kvc_Relator {
   explicit ScoreTable(int sizeA)
@@ -48,9 +58,13 @@ struct ScoreTable : kvc_Relator {
     calls.emplace_back(i, j);
     return at(i, j);
   }
+  float relateMem(const uint32_t* a, int32_t, const uint32_t* b, int32_t) const override {
+    return at(int(a[1]), int(b[1]));
+  }
   uint32_t imageStamp(const kvc_Cue& cue) const override {
     return stamps[size_t(static_cast<const NumberCue&>(cue).number)];
   }
+  uint32_t imageStampMem(const uint32_t* tmpl, int32_t) const override { return stamps[tmpl[1]]; }
 };
 
 inline kbs_IntArr intArr(const std::vector<int>& values) {

@@ -9,6 +9,10 @@ class kbs_ObjectArr;
 class kvc_Cue;
 class kvc_Relator;
 
+// Labels for `count` new clusters of these cues: the numbers after the highest label, and after
+// INT32_MAX those from 0 on that no cue has.
+kbs_IntArr kvc_newLabels(const kbs_IntArr& labels, int32_t cues, int32_t count);
+
 class kvc_Clusterer : public kbs_ObjectImpl<kvc_Clusterer, kbs_Object> {
  public:
   // `labels` may view memory of the application: it is written in place and never resized.

@@ -18,10 +18,12 @@ void qfr_SimilarityGraph::findEarlier() {
     ends[i] = starts_[i];
   }
 
-  constexpr int32_t together = 64;
+  if (total == 0) return;
+  // So many that going through all rows again costs no more than the neighbours do.
+  const int64_t together = std::max<int64_t>(64, int64_t(size) * size / total);
   krt_TmplArr<Row> left = later_;
-  for (int32_t first = 0; first < size; first += together) {
-    const int32_t last = std::min(size, first + together);
+  for (int64_t first = 0; first < size; first += together) {
+    const int32_t last = int32_t(std::min<int64_t>(size, first + together));
     for (int32_t i = 0; i < last; ++i)
       for (Row& row = left[i]; row.begin != row.end && row.begin->position < last; ++row.begin)
         earlier_[ends[row.begin->position]++] = {i, row.begin->score};

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "cue/cluster/cluster_growth.h"
+#include "cue/cluster/clustering.h"
 #include "cue/cluster/first_largest.h"
 #include "cue/cue_scorer.h"
 #include "kernel/basic/int_arr.h"
@@ -45,6 +46,7 @@ class Run {
         settings_(task.settings),
         threshold_(task.threshold),
         size_(positions.size()),
+        unlabelled_(startLabels.indicesLess(0)),
         pictures_(imageStamps(task, positions)),
         graph_(size_,
                PairScores{*this, task.cues, positions, {task.relator, task.cues.external()}}) {}
@@ -70,7 +72,8 @@ class Run {
 
   using Neighbour = qfr_SimilarityGraph::Neighbour;
 
-  // Scores a template against all later ones. Two labelled templates are never neighbours, but if
+  // Scores a template against all later ones. Two labelled templates are never neighbours, and a
+  // few new ones among a million labelled ones must not cost a step for each pair of those. But if
   // the application supplies the score function, it is still called for such pairs.
   struct PairScores {
     const Run& run;
@@ -80,12 +83,17 @@ class Run {
 
     Neighbour* operator()(int32_t i, Neighbour* out) const {
       const kvc_Cue& cue = cues[positions[i]];
-      const bool labelled = run.labels[i] != -1;
-      for (int32_t j = i + 1; j < run.size_; ++j) {
-        const bool possible = !labelled || run.labels[j] == -1;
-        if (!possible && scorer.unobserved()) continue;
+      const auto meet = [&](int32_t j, bool possible) {
         const float score = scorer(cue, cues[positions[j]]);
         if (score > run.threshold_ && possible && run.mayJoin(i, j, score)) *out++ = {j, score};
+      };
+      const bool labelled = run.labels[i] != -1;
+      if (labelled && scorer.unobserved()) {
+        const kbs_IntArr& others = run.unlabelled_;
+        const int32_t* j = std::upper_bound(others.begin(), others.end(), i);
+        for (; j != others.end(); ++j) meet(*j, true);
+      } else {
+        for (int32_t j = i + 1; j < run.size_; ++j) meet(j, !labelled || run.labels[j] == -1);
       }
       return out;
     }
@@ -118,6 +126,7 @@ class Run {
   const qfr_SowGrowSettings& settings_;
   const float threshold_;
   const int32_t size_;
+  const kbs_IntArr unlabelled_;  // at the start
   const qfr_PictureGroups pictures_;
   const qfr_SimilarityGraph graph_;
 };
@@ -238,22 +247,23 @@ int32_t qfr_createClusters(const qfr_SowGrowSettings& settings, qfr_ImageStamps 
   krt_require(cap == -1 || cap > 0);
   const int32_t most = cap == -1 ? count : int32_t(std::sqrt(double(cap)));
 
-  uint32_t nextLabel = 0;
-  for (const int32_t i : task.labelled) nextLabel = std::max(nextLabel, uint32_t(labels[i]) + 1);
-  if (int32_t(nextLabel) < 0) nextLabel = 0;  // labels wrap around after INT32_MAX
-
   int32_t created = 0;
+  kbs_IntArr clusters(count);  // of the unlabelled templates
   forEachChunk(count, most, [&](int32_t from, int32_t end) {
     kbs_IntArr positions, none(end - from);
     positions.subArray(task.unlabelled, from, end - from);
     none.fill(-1);
     Run run(task, positions, none);
     run.createClusters(maxClusterSize);
-    for (int32_t i = 0; i < positions.size(); ++i)
-      if (run.labels[i] != -1) labels[positions[i]] = int32_t(nextLabel + uint32_t(run.labels[i]));
-    nextLabel += uint32_t(run.clusters());
+    for (int32_t i = from; i < end; ++i) {
+      const int32_t cluster = run.labels[i - from];
+      clusters[i] = cluster == -1 ? -1 : created + cluster;
+    }
     created += run.clusters();
   });
+  const kbs_IntArr names = kvc_newLabels(labels, task.cues.size(), created);
+  for (int32_t i = 0; i < count; ++i)
+    if (clusters[i] != -1) labels[task.unlabelled[i]] = names[clusters[i]];
   return created;
 }
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "cue/cluster/clustering.h"
 #include "cue/cue_scorer.h"
 #include "kernel/basic/int_arr.h"
 #include "kernel/basic/object_arr.h"
@@ -211,14 +212,8 @@ int32_t qfr_SowGrowClusterRelator::createClusters(const kbs_ObjectArr& cueArr,
   const kvc_CueList cues(cueArr);
   krt_require(labels.size() >= cues.size());
   kbs_IntArr free;
-  uint32_t firstLabel = 0;
-  for (int32_t i = 0; i < cues.size(); ++i) {
-    if (labels[i] < 0)
-      free.append(i);
-    else
-      firstLabel = std::max(firstLabel, uint32_t(labels[i]) + 1);
-  }
-  if (int32_t(firstLabel) < 0) firstLabel = 0;  // labels wrap around after INT32_MAX
+  for (int32_t i = 0; i < cues.size(); ++i)
+    if (labels[i] < 0) free.append(i);
   if (free.size() == 0) return 0;
 
   const bool given = threshold >= 0;
@@ -229,9 +224,12 @@ int32_t qfr_SowGrowClusterRelator::createClusters(const kbs_ObjectArr& cueArr,
   creation.removeSingles();
   if (maxClusterSize > 0) creation.split(maxClusterSize);
   creation.closeGaps();
+  if (creation.members.size() == 0) return 0;
+  const int32_t created = creation.labels.max() + 1;
+  const kbs_IntArr names = kvc_newLabels(labels, cues.size(), created);
   for (int32_t place = 0; place < creation.members.size(); ++place)
-    labels[free[creation.members[place]]] = int32_t(firstLabel + uint32_t(creation.labels[place]));
-  return creation.members.size() == 0 ? 0 : creation.labels.max() + 1;
+    labels[free[creation.members[place]]] = names[creation.labels[place]];
+  return created;
 }
 
 int32_t qfr_SowGrowClusterRelator::assignClusters(const kbs_ObjectArr& cueArr,

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <limits>
 
 #include "cue/cluster/sow_grow_cluster_relator.h"
 #include "cue/cluster/std_cluster_relator.h"
@@ -210,6 +211,15 @@ TEST(SowGrowClusterRelator, ClustersLikeThePlainSteps) {
   const ScoreTable apart(2);
   EXPECT_EQ(qfr_SowGrowClusterRelator().assignClusters(numberCues(2), apart, labels, NAN), 0);
   EXPECT_FATAL(qfr_SowGrowClusterRelator().readFromString("qfr_SowGrowClusterRelator 1.00\n"));
+}
+
+TEST(SowGrowClusterRelator, GivesNewClustersNumbersThatNobodyHas) {
+  constexpr int most = std::numeric_limits<int>::max();
+  ScoreTable table(4);
+  table.set(1, 3, 0.9f);
+  kbs_IntArr labels = intArr({most - 1, -1, 0, -1});
+  EXPECT_EQ(qfr_SowGrowClusterRelator().createClusters(numberCues(4), table, labels, 0.7f, 1), 2);
+  EXPECT_EQ(valuesOf(labels), (std::vector{most - 1, most, 0, 1}));
 }
 
 TEST(ScalarMapRelator, CalibratesTheScore) {

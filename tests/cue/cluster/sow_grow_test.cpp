@@ -33,21 +33,30 @@ TEST(SowGrow, ClustersLikeThePlainSteps) {
     for (int& label : wanted)
       if (round % 8 < 4 && random() % 8 == 0) label = int(random() % 6) * 3 - 3;
 
-    const kbs_ObjectArr cues = numberCues(size);
     qfr_SowGrowClusterer plain;
     qfr_SowGrowStampClusterer stamped;
     plain.settings = stamped.settings = settings;
     kvc_Clusterer& clusterer = stamps ? static_cast<kvc_Clusterer&>(stamped) : plain;
-    kbs_IntArr labels = intArr(wanted);
     PlainSowGrow plainSteps(table, settings, stamps, thr);
-    const std::string trace = "round " + std::to_string(round);
-
+    const std::vector<int> before = wanted;
     const int joined = plainSteps.assign(wanted);
-    ASSERT_EQ(clusterer.assignClusters(cues, table, labels, thr), joined) << trace;
-    ASSERT_EQ(valuesOf(labels), wanted) << trace;
+    const std::vector<int> between = wanted;
     const int created = plainSteps.create(wanted, maxSize);
-    ASSERT_EQ(clusterer.createClusters(cues, table, labels, thr, maxSize), created) << trace;
-    ASSERT_EQ(valuesOf(labels), wanted) << trace;
+
+    const kbs_ObjectArr numbers = numberCues(size);
+    const NumberTemplates templates(size);
+    kvc_ExtRelator templateRelator;
+    templateRelator.inner = &table;
+    for (const bool external : {false, true}) {
+      SCOPED_TRACE("round " + std::to_string(round) + (external ? ", templates" : ""));
+      const kbs_ObjectArr& cues = external ? templates.cues : numbers;
+      const kvc_Relator& relator = external ? static_cast<kvc_Relator&>(templateRelator) : table;
+      kbs_IntArr labels = intArr(before);
+      ASSERT_EQ(clusterer.assignClusters(cues, relator, labels, thr), joined);
+      ASSERT_EQ(valuesOf(labels), between);
+      ASSERT_EQ(clusterer.createClusters(cues, relator, labels, thr, maxSize), created);
+      ASSERT_EQ(valuesOf(labels), wanted);
+    }
     clusters += created;
     assigned += joined;
   }
@@ -56,6 +65,7 @@ TEST(SowGrow, ClustersLikeThePlainSteps) {
 }
 
 TEST(SowGrow, NumbersNewClustersAfterTheOldOnes) {
+  constexpr int most = std::numeric_limits<int>::max();
   ScoreTable table(4);
   table.set(1, 3, 0.9f);
   const kbs_ObjectArr cues = numberCues(4);
@@ -71,11 +81,9 @@ TEST(SowGrow, NumbersNewClustersAfterTheOldOnes) {
       {{-1, -1, -1, -1}, 0.9f, 0, 0, {-1, -1, -1, -1}},
       {{-1, -1, -1, -1}, std::numeric_limits<float>::quiet_NaN(), 0, 1, {-1, 0, -1, 0}},
       {{0, 0, 0, -1}, -1, 0, 0, {0, 0, 0, -1}},
-      {{std::numeric_limits<int>::max(), -1, 7, -1},
-       -1,
-       0,
-       1,
-       {std::numeric_limits<int>::max(), 0, 7, 0}},
+      {{most, -1, 7, -1}, -1, 0, 1, {most, 0, 7, 0}},
+      {{most, -1, 0, -1}, -1, 1, 2, {most, 1, 0, 2}},
+      {{most - 1, -1, 0, -1}, -1, 1, 2, {most - 1, most, 0, 1}},
   };
   for (const auto& c : cases) {
     kbs_IntArr labels = intArr(c.before);
