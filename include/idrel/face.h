@@ -9,6 +9,8 @@
 //   record >> module;
 //   const qmx_DCR result = module.out();    // the same record with the results
 //
+// models/README.md tells what the models that come with the library do, and which threshold holds.
+//
 // What holds everywhere:
 //
 // - Failures don't come back. A damaged file, a missing result or a wrong argument writes the line
@@ -19,7 +21,8 @@
 // - Arguments are copied, except templates: relators and search engines keep pointers to them.
 // - Pictures and the model files of modules are looked for in the directories that the environment
 //   variable KPL_PATH lists (separated by blanks or ";"), then under the name as given. All other
-//   files, also those of relators and search engines, are opened under the name as given.
+//   files, also those of relators and search engines, are opened under the name as given. Files
+//   that the library creates can be read by their owner alone.
 // - Models are trusted with time and memory: one can ask for a very long scan.
 // - Models, and records or pre-templates read from a file, can name any readable file, which is
 //   then read too. In a record or a pre-template from memory such a name is fatal.
@@ -76,7 +79,8 @@ class IDREL_API qmx_DCR {
   void free();  // starts anew; copies keep their contents
 
   // Runs the module on this record. Its `out` hands back the result. Modules may change the picture
-  // that they are given: to keep yours, run them on a `copy`.
+  // that they are given: to keep yours, run them on a `copy`. Box and landmarks don't follow when
+  // one cuts, turns or scales it: they fit the picture that the finder or landmarker saw.
   qmx_Module& operator>>(qmx_Module& module) const;
   qmx_DCR& operator>>(qmx_DCR& target) const;  // target = *this
 
@@ -97,7 +101,8 @@ class IDREL_API qmx_DCR {
   void readImage(const char* fileName);  // the same, in colour
   int imageWidth() const;
   int imageHeight() const;
-  // The bytes that getImage needs. Both write the size through pointers that aren't null.
+  // The bytes that getImage needs. Both write the size through pointers that aren't null. Colours
+  // come back changed by 1 or 2, pure red and cyan by up to 35.
   int imageSize(qmx_ImageType type, int* width, int* height) const;
   void getImage(qmx_ImageType type, int* width, int* height, void* buffer, int bufferSize) const;
   // As many pixels as the buffer holds; returns their number.
@@ -121,9 +126,14 @@ class IDREL_API qmx_DCR {
   float classConfidence(qmx_ObjectClassType type) const;
   float age() const;
   // The same face in a sequence of pictures. A tracker of one face always gives 0, whoever it is.
+  // With one of several faces, a track ends at the first frame that hides the face, such as a black
+  // one. A pause ends none: even after hours without frames, whoever stands where a face was last
+  // seen mostly gets its id. So after an outage, and when the frame size changes, give the next
+  // frame the time 0 or read the model again.
   int trackID() const;
 
-  // The landmarks, by index, or by the id that tells what they mark.
+  // The landmarks, by index, or by the id that tells what they mark. A landmarker starts from what
+  // the record knows, so a second run moves them slightly.
   int numberOfNodes() const;  // 0: none
   int nodeID(int index) const;
   float nodeXPosition(int index) const;
@@ -132,8 +142,11 @@ class IDREL_API qmx_DCR {
   bool getNodePosition(int nodeId, float* x, float* y, float* z) const;  // false: no such landmark
   // Tells where a face is, for modules that start from there: the eye that is on the left when the
   // face is upright, the other eye, the mouth. One of them may be left out, with a coordinate that
-  // is NaN or above 1e10; the others must be finite. Only modules see these points: `numberOfNodes`
-  // and the landmark getters don't change, and `getPoseAngles` doesn't measure them.
+  // is NaN or above 1e10; the others must be finite. This doesn't approve the record: after a
+  // finder that found nobody, call `approved(true)`, or modules pass over it.
+  //
+  // Only modules see these points: `numberOfNodes` and the landmark getters don't change, and
+  // `getPoseAngles` doesn't measure them. A landmarker gives the record landmarks, but no face box.
   //
   // Template makers are fatal for eyes that lie in one point. For eyes that both lie beside the
   // picture, as those of a larger copy may, they make no template and don't approve the result.
@@ -162,6 +175,8 @@ class IDREL_API qmx_DCR {
   int imageNr() const;
   void imageNr(int number);
   double acquisitionTime() const;  // seconds
+  // Trackers need a clock that never goes back: at a frame that is earlier than the last, even by a
+  // tenth of a second, they forget all faces and give ids from 0 again.
   void setAcquisitionTime(double seconds);
   // As strncpy: fills the buffer, and ends the text with a zero byte only when there is room.
   void getImageTag(char* buffer, int length) const;
@@ -172,11 +187,16 @@ class IDREL_API qmx_DCR {
   unsigned int getUserData(void* buffer, unsigned int size) const;  // returns the bytes copied
   void putUserData(const void* data, unsigned int size);
 
-  // The whole record, as a file or a block of memory with the same bytes. A block that is too small
-  // is fatal: allow 4 bytes a pixel, some thousands for the rest, and your own data. The face box
-  // and the landmarks of a result are not part of it, but as after `copy` modules still know where
-  // the face is: a later version can make new templates of such records. Reading replaces the
-  // contents of all copies.
+  // The whole record, as a file or a block of memory with the same bytes. The face box and the
+  // landmarks of a result are not part of it, but as after `copy` modules still know where the face
+  // is: a later version can make new templates of such records. Reading replaces the contents of
+  // all copies.
+  //
+  // Store a checksum beside it. Unlike templates and pre-templates, a record has none, and one
+  // flipped bit can give the template of a stranger.
+  //
+  // A block that is too small is fatal: allow 4 bytes a pixel (also for a picture that a model has
+  // put aside), the pre-template, your own data, and some thousands for the rest.
   void write(const char* fileName) const;
   void read(const char* fileName);
   int write(void* buffer, unsigned int capacity) const;  // returns the bytes used
@@ -204,9 +224,9 @@ class IDREL_API qmx_Module {
   virtual void in(const qmx_DCR& record) const;
   // Some modules, such as finders of several faces, have more than one result: call `out` until a
   // record isn't approved. All results share the contents of the record that went in, so each call
-  // overwrites the results before it, and a list of them shows the last face every time. To keep a
-  // face, read its box and landmarks out before the next call; to run other modules on it later,
-  // keep a `copy` too.
+  // overwrites the results before it, and a list of them shows the last face every time. So run the
+  // other modules on a face, and read out what you want to keep, before the next call. A `copy` for
+  // later holds the whole picture: 12 MB for each face of a 12-megapixel grey one, 36 MB in colour.
   virtual qmx_DCR out() const;
 
   // Settings and questions by name. Which ones a module answers depends on its class and its model
@@ -227,7 +247,9 @@ class IDREL_API qmx_Module {
   //   "set quality"              1 float from 0 to 1: how often a tracker looks again
   //
   // A region with left > right or top > bottom is fatal, so put corners that come from a mouse in
-  // order.
+  // order. "set range" with the greater distance first finds next to nothing.
+  //
+  // Confidences sink as the sensitivity rises, so a threshold for them holds for one sensitivity.
   //
   // "set roll" gives only the angles that the model has. With the grey detectors, as in
   // find_faces.txt, those are quarter turns: 90 adds faces that lie on their side, 180 those that
