@@ -2,27 +2,9 @@
 #include <idrel/face.h>
 
 #include <cstdio>
-#include <fstream>
-#include <iterator>
-#include <string>
 #include <vector>
 
 using Pixels = std::vector<unsigned char>;
-
-std::string textOf(const char* fileName) {
-  std::ifstream file(fileName);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
-
-// The tracker's settings with the trained detector of the face finder put in.
-std::string trackerModel() {
-  const std::string finder = textOf("models/find_faces.txt");
-  const size_t start = finder.find("detector =");
-  const std::string detector = finder.substr(start, finder.find("slant start") - start);
-  const std::string gap = "detector = NULL";
-  std::string model = textOf("examples/follow_faces.txt");
-  return model.replace(model.find(gap), gap.size(), detector);
-}
 
 // Stands in for a camera that pans: the photograph moves two pixels to the right in each frame.
 Pixels takeFrame(int number, int& width, int& height) {
@@ -35,9 +17,8 @@ Pixels takeFrame(int number, int& width, int& height) {
 }
 
 int main() {
-  const std::string model = trackerModel();
   qmx_GeneralModule tracker;
-  tracker.read(model.data(), model.size());
+  tracker.read("models/follow_faces.txt");
 
   int sightings = 0;
   for (int number = 0; number < 10; ++number) {

@@ -8,10 +8,9 @@
 using Template = std::vector<std::uint32_t>;  // plain memory: store it wherever you like
 
 std::vector<Template> templatesOf(const std::vector<const char*>& fileNames) {
-  qmx_GeneralModule finder, eyeFinder, maker;
+  qmx_GeneralModule finder, describer;
   finder.read("models/find_faces.txt");
-  eyeFinder.read("models/find_eyes.txt");
-  maker.read("models/make_template.txt");
+  describer.read("models/describe_face.txt");  // a list: locates the eyes, then makes the template
 
   std::vector<Template> templates;
   for (const char* fileName : fileNames) {
@@ -19,9 +18,8 @@ std::vector<Template> templatesOf(const std::vector<const char*>& fileNames) {
     picture.readGrayByteImage(fileName);
     picture >> finder;
     for (qmx_DCR face = finder.out(); face.approved(); face = finder.out()) {
-      face = (face >> eyeFinder).out();
-      face = (face >> maker).out();
-      if (face.templateSize() == 0) continue;  // the maker left this face out
+      face = (face >> describer).out();
+      if (face.templateSize() == 0) continue;  // the template maker left this face out
       templates.emplace_back(face.templateSize() / 4);
       face.getTemplate(templates.back().data(), face.templateSize());
     }

@@ -119,6 +119,19 @@ TEST_P(WholeRoad, GivesTheKnownScoresForTheKnownEyes) {
   });
 }
 
+TEST_P(WholeRoad, DescribesAFaceAsItsModulesDoOneByOne) {
+  qmx_GeneralModule describer;
+  read(describer, "describe_face.txt");
+  qmx_DCR picture;
+  picture.readGrayByteImage(photographPath("astronaut.pgm").c_str());
+  const qmx_DCR face = (picture >> finder).out();
+  qmx_DCR sameFace;
+  sameFace.copy(face);
+  const Template inOneStep = templateIn((face >> describer).out());
+  EXPECT_FALSE(inOneStep.empty());
+  EXPECT_EQ(inOneStep, templateOf((sameFace >> eyeFinder).out()));
+}
+
 TEST_P(WholeRoad, MakesTheTemplateOfAPreTemplate) {
   qmx_DCR face;
   putKnownFace(face, knownFaces[0]);
