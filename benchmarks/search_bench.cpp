@@ -1,50 +1,54 @@
-// One face against a million compact templates of 256 codes, through the exported classes, beside a
-// plain read of the same memory. The templates lie in the order of the gallery, or scattered as an
-// application's do.
+// One face against a million templates with the shipped models, beside a plain read of the same
+// memory. The templates lie in the order of the gallery, or scattered as an application's do. Run
+// it from the project's root; it takes 1.5 GB.
 #include <benchmark/benchmark.h>
 #include <idrel/face.h>
 
 #include <algorithm>
 #include <random>
-#include <string_view>
 #include <vector>
 
-#include "cue/compact/compact_cue.h"
-#include "cue/float_cue.h"
-#include "cue/template_form.h"
+#include "cue/compact/compact_form.h"
 #include "vector_level.h"
 
 namespace {
 
 constexpr int32_t count = 1000000;
 
+template <class Exported>
+Exported model(const char* fileName) {
+  Exported object;
+  object.read(fileName);
+  return object;
+}
+
+std::vector<uint32_t> astronaut() {
+  qmx_DCR face;
+  face.readGrayByteImage("examples/pictures/astronaut.pgm");
+  face.setFaceCoordinates(201.7f, 100.7f, 246.6f, 103.6f, 221.0f, 151.1f);
+  auto maker = model<qmx_GeneralModule>("models/make_template.txt");
+  face = (face >> maker).out();
+  std::vector<uint32_t> words(face.templateSize() / 4);
+  face.getTemplate(words.data(), face.templateSize());
+  return words;
+}
+
+// Each template is the one before it with its codes in another order, which leaves its length and
+// its check word right.
 struct Templates {
   Templates() {
-    constexpr int32_t faces = 10007;
+    std::vector<uint32_t> face = astronaut();
     std::mt19937 random(1);
-    kvc_FloatCue source;
-    source.vec.setSize(256);
-    source.fermiCenter = 0.1f;
-    source.fermiFactor = 20;
-    kvc_CompactCue cue;
+    memory.reserve(count * face.size());
     for (int32_t i = 0; i < count; ++i) {
-      if (i < faces) {
-        for (float& value : source.vec) value = float(int32_t(random())) * 0x1p-31f;
-        cue.set(source, 8);
-        words = cue.memSize();
-        memory.resize(size_t(count) * size_t(words));
-        cue.memWrite(at(i), words);
-      } else {
-        std::copy_n(at(i % faces), words, at(i));
-      }
-      ordered.push_back(at(i));
+      ordered.push_back(memory.data() + memory.size());
+      memory.insert(memory.end(), face.begin(), face.end());
+      std::shuffle(face.begin() + kvc_CompactForm::headerWords, face.end(), random);
     }
     scattered = ordered;
     std::shuffle(scattered.begin(), scattered.end(), random);
   }
-  uint32_t* at(int32_t i) { return &memory[size_t(i) * size_t(words)]; }
 
-  int32_t words = 0;
   std::vector<uint32_t> memory;
   std::vector<const void*> ordered;
   std::vector<const void*> scattered;
@@ -59,17 +63,6 @@ const void* const* gallery(const benchmark::State& state) {
   return (state.range(0) ? templates().scattered : templates().ordered).data();
 }
 
-template <class Exported>
-Exported fromText(std::string_view text) {
-  Exported object;
-  object.read(text.data(), unsigned(text.size()));
-  return object;
-}
-
-qmx_Relator compactRelator() {
-  return fromText<qmx_Relator>("kvc_CompactCueRelator 1.00 sim map = kvc_SM_STD_FERMI_SIM\n");
-}
-
 void plainRead(benchmark::State& state) {
   const std::vector<uint32_t>& memory = templates().memory;
   for (auto _ : state) benchmark::DoNotOptimize(kvc_wordSum(memory.data(), int32_t(memory.size())));
@@ -77,7 +70,7 @@ void plainRead(benchmark::State& state) {
 BENCHMARK(plainRead)->Unit(benchmark::kMillisecond);
 
 void compareToGallery(benchmark::State& state) {
-  qmx_Relator relator = compactRelator();
+  auto relator = model<qmx_Relator>("models/compare_faces.txt");
   relator.consistencyCheck(false);
   relator.assignGallery(gallery(state), count);
   std::vector<float> scores(count);
@@ -86,8 +79,8 @@ void compareToGallery(benchmark::State& state) {
 }
 
 void search(benchmark::State& state) {
-  auto engine = fromText<qmx_SearchEngine>("qcs_Exhaustive 1.00\n");
-  engine.assign(gallery(state), count, compactRelator());
+  auto engine = model<qmx_SearchEngine>("models/search_faces.txt");
+  engine.assign(gallery(state), count, model<qmx_Relator>("models/compare_faces.txt"));
   int ids[10];
   float scores[10];
   const AtVectorLevel level(state, state.range(1));

@@ -303,9 +303,14 @@ typedef float (*qmx_Similarity)(void* user, const void* templateA, const void* t
 // Compares templates. Higher scores are more alike; what counts as the same person is a threshold
 // that comes with the model file.
 //
+// Only templates made by the same model can be compared, so store its "get template id" with each.
+// One with another id is fatal, even a single one in a gallery; between models that share an id,
+// the scores mean nothing.
+//
 // Templates are blocks of bytes from qmx_DCR::getTemplate, aligned for 32-bit words. The relator
 // never copies them: a gallery, the array of pointers included, has to stay until another is
-// assigned. Each template is checked for damage first, and a damaged one is fatal.
+// assigned. Each template is checked for damage first, and a damaged one is fatal, also for a whole
+// gallery: to find it there, `compare` each with itself.
 //
 // That check trusts the first word, the template's length in bytes, and reads so far. A template
 // from outside, such as a file or a database, must be at least that long. Test it yourself:
@@ -343,20 +348,24 @@ class IDREL_API qmx_Relator {
 
   // Groups templates that seem to show the same person. `labels` holds the group of each template;
   // any negative number means none, as for all of them at first; a label above INT32_MAX is fatal.
-  // New groups get the next numbers; a template that is like no other keeps its label. Templates
-  // that have a group take no part: when new pictures arrive, run assignClusters first, then this
-  // for the rest. Returns the number of new groups. A negative threshold stands for the one of the
-  // model file, a maxClusterSize of 0 for groups of any size.
+  // New groups get the numbers after the highest label, and after INT32_MAX the free ones from 0; a
+  // template that is like no other keeps its label. Templates that have a group take no part: when
+  // new pictures arrive, run assignClusters first, then this for the rest. Returns the number of
+  // new groups. A negative threshold stands for the one of the model file, a maxClusterSize of 0
+  // for groups of any size.
   //
-  // With a similarity of your own and without the check, the pointers may point to anything, unless
-  // the model keeps the templates of one picture apart (qfr_SowGrowStampClusterer). Null takes the
-  // relator.
+  // A similarity of your own needs the scale of the model's: above its "max sim thr", two templates
+  // count as copies of one picture. Without the check, the pointers may then point to anything,
+  // unless the model keeps the templates of one picture apart (qfr_SowGrowStampClusterer). Null
+  // takes the relator.
   int createClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
                      int maxClusterSize, qmx_Similarity similarity, void* user) const;
   int createClusters(const void* const* templates, long* labels, unsigned int count,
                      float threshold, int maxClusterSize, qmx_Similarity similarity,
                      void* user) const;
-  // Adds the templates without a group to the groups of the others; returns how many found one.
+  // Adds the templates without a group to the groups of the others; one that joins can bring in
+  // more that are like it. Returns how many found a group. A similarity of your own is called for
+  // every pair, also for two that have a group.
   int assignClusters(const void* const* templates, int* labels, unsigned int count, float threshold,
                      qmx_Similarity similarity, void* user) const;
   int assignClusters(const void* const* templates, long* labels, unsigned int count,
@@ -457,10 +466,13 @@ IDREL_API void qmx_about(char* buffer, int length);
 // An application that must not end with the library sets the flag, calls the library on a thread of
 // its own, and waits for that thread. After a failure the thread has ended and the status is 1. (To
 // wait for other things, too, wait on the condition, under the lock: it is signalled just before.)
-// Records and modules that were in use can then only be destroyed; all others can be used again.
-// Memory of the failed call is lost: for a damaged picture file it can be several times the size of
-// the file, for a malicious one hundreds of MB. Whoever reads many files from strangers does it in
-// a process that can be started again.
+// The thread must be a plain one: a language runtime, such as Python's, would wait forever for one
+// that it started itself.
+//
+// Records and modules that were in use can then only be destroyed; all others can be used again,
+// and so can relators and search engines. Memory of the failed call is lost: for a damaged picture
+// file it can be several times the size of the file, for a malicious one hundreds of MB. Whoever
+// reads many files from strangers does it in a process that can be started again.
 //
 //   throw_handling_thread_and_syncronized = 1;
 //   idrel_error_status = 0;
