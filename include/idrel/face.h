@@ -79,8 +79,8 @@ class IDREL_API qmx_DCR {
   void free();  // starts anew; copies keep their contents
 
   // Runs the module on this record. Its `out` hands back the result. Modules may change the picture
-  // that they are given: to keep yours, run them on a `copy`. Box and landmarks don't follow when
-  // one cuts, turns or scales it: they fit the picture that the finder or landmarker saw.
+  // that they are given: to keep yours, run them on a `copy`. When a module cuts, turns or scales
+  // the picture, box and landmarks still fit the one that the finder or landmarker saw.
   qmx_Module& operator>>(qmx_Module& module) const;
   qmx_DCR& operator>>(qmx_DCR& target) const;  // target = *this
 
@@ -125,11 +125,11 @@ class IDREL_API qmx_DCR {
   // 1: surely. Surely not is 0 with some classifiers and -1 with others. -1 is also unknown.
   float classConfidence(qmx_ObjectClassType type) const;
   float age() const;
-  // The same face in a sequence of pictures. A tracker of one face always gives 0, whoever it is.
-  // With one of several faces, a track ends at the first frame that hides the face, such as a black
-  // one. A pause ends none: even after hours without frames, whoever stands where a face was last
-  // seen mostly gets its id. So after an outage, and when the frame size changes, give the next
-  // frame the time 0 or read the model again.
+  // The same face in a sequence of pictures. A tracker of one face always gives 0, whoever it is. A
+  // tracker of several ends a track at the first frame that hides the face. A pause ends none: even
+  // after hours without frames, whoever stands where a face was last seen mostly gets its id. So
+  // after an outage, and when the frame size changes, put in a black frame first: it ends all
+  // tracks, and no id comes again.
   int trackID() const;
 
   // The landmarks, by index, or by the id that tells what they mark. A landmarker starts from what
@@ -226,7 +226,7 @@ class IDREL_API qmx_Module {
   // record isn't approved. All results share the contents of the record that went in, so each call
   // overwrites the results before it, and a list of them shows the last face every time. So run the
   // other modules on a face, and read out what you want to keep, before the next call. A `copy` for
-  // later holds the whole picture: 12 MB for each face of a 12-megapixel grey one, 36 MB in colour.
+  // later holds the whole picture: 12 MB for 12 grey megapixels, 36 MB in colour.
   virtual qmx_DCR out() const;
 
   // Settings and questions by name. Which ones a module answers depends on its class and its model
