@@ -88,8 +88,8 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   // Copies all items but the temporary ones. Of its own items this record keeps the others, but not
   // the colours or the pose that go with a picture or face that is replaced.
   kbs_Object& deepCopy(const kbs_Object& other) override;
-  // What the application sees of the face is temporary, so deepCopy leaves it out. This copies it,
-  // and drops what the other record doesn't have.
+  // Copies the landmarks and the box that the application sees. They are temporary, so deepCopy
+  // leaves them out. Those of this record stay only where its main graph has stayed, too.
   void copyFacade(const kpi_CommonDCR& other);
   void clear() override;  // other records that shared the items keep them
 
@@ -100,6 +100,7 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
 
  private:
   void copyItem(int32_t id, const kbs_Object& item);
+  void dropStale(const kpi_CommonDCR& source, int32_t detail, int32_t main);
   void addLegacyItems();
 
   krt_TmplPtr<kbs_ObjectSet> items_;

@@ -94,8 +94,8 @@ void kpi_ModuleList::runSequence(size_t begin, size_t end) {
 }
 
 // Each module gets a copy of the record. Both records keep their objects, whose memory the next
-// copy uses again; other items that earlier modules left there stay, but not their confidence, nor
-// the landmarks and the box that the application sees.
+// copy uses again; other items that earlier modules left there stay, but not their confidence. The
+// application sees the face that the modules go by.
 void kpi_ModuleList::selectBest(bool stopAtApproval) {
   kpi_CommonDCR work, best;
   float bestConfidence = lowest;

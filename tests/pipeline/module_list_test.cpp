@@ -19,11 +19,16 @@
 
 namespace {
 
-// The landmark and the box that an application would see of a face with this number.
-void show(kpi_CommonDCR& record, int32_t face) {
-  auto& graph = record.make<kgp_SpatialGraph>(kpi_FACADE_GRAPH);
+void putLandmark(kpi_CommonDCR& record, int32_t graphId, int32_t face) {
+  auto& graph = record.make<kgp_SpatialGraph>(graphId);
   graph.clear();
   graph.appendNode()->id = face;
+}
+
+// A face with this number, for modules and for the application.
+void putFace(kpi_CommonDCR& record, int32_t face) {
+  putLandmark(record, kpi_MAIN_SPATIAL_GRAPH, face);
+  putLandmark(record, kpi_FACADE_GRAPH, face);
   record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX).set(float(face), 0, 100, 100);
 }
 
@@ -37,7 +42,7 @@ struct Finder : kpi_Module {
   int32_t number;
   std::optional<float> confidence;
   bool approves;
-  bool shows = false;
+  bool findsFace = false;
   std::string command;
   static inline std::vector<int32_t> runs;
 
@@ -46,7 +51,7 @@ struct Finder : kpi_Module {
     runs.push_back(number);
     record_.make<kbs_IntObj>(kpi_TRACK_ID).value = number;
     if (confidence) record_.make<kbs_FloatObj>(kpi_CONFIDENCE).value = *confidence;
-    if (shows) show(record_, number);
+    if (findsFace) putFace(record_, number);
     record_.setApproved(approves);
   }
   bool canExecute(const krt_String& c) const override { return c == command.c_str(); }
@@ -112,36 +117,38 @@ TEST(ModuleList, DoesNotCreditAResultWithTheConfidenceOfAWorseOne) {
   EXPECT_FALSE(result.hasConfidence());
 }
 
+// The application sees the face that the modules go by, or none.
 TEST(ModuleList, ShowsTheFaceOfTheResultThatItKeeps) {
+  enum { NO_FACE, FACE, FACE_OF_A_COPY };  // a copied record shows the application no face
   const struct {
     const char* what;
-    int32_t before;  // the face that the record shows already, 0: none
-    bool firstShows, secondShows;
-    int32_t after;
+    int before;
+    bool firstFinds, secondFinds;
+    int32_t known, seen;
   } cases[] = {
-      {"the later face", 0, true, true, 2},
-      {"not the one of an earlier module", 0, true, false, 0},
-      {"the face that was known", 7, false, false, 7},
-      {"the known face, not the one of an earlier module", 7, true, false, 7},
+      {"two finders", NO_FACE, true, true, 2, 2},
+      {"a later module that goes on with the face", NO_FACE, true, false, 1, 1},
+      {"no finder", FACE, false, false, 7, 7},
+      {"a finder whose result is not kept", FACE, true, false, 7, 7},
+      {"the same with a copied record", FACE_OF_A_COPY, true, false, 7, 0},
   };
   for (const auto& c : cases) {
     for (const kpi_ListMode mode : {best, firstApproved}) {
       SCOPED_TRACE(c.what);
       Finder first(1, 0.5f), second(2, 0.9f, true);
-      first.shows = c.firstShows;
-      second.shows = c.secondShows;
+      first.findsFace = c.firstFinds;
+      second.findsFace = c.secondFinds;
       kpi_ModuleList list;
       fill(list, mode, {first, second});
       kpi_CommonDCR record;
-      if (c.before) show(record, c.before);
+      if (c.before == FACE) putFace(record, 7);
+      if (c.before == FACE_OF_A_COPY) putLandmark(record, kpi_MAIN_SPATIAL_GRAPH, 7);
       const kpi_CommonDCR result = list.in(record).out();
       const auto* graph = result.find<kgp_SpatialGraph>(kpi_FACADE_GRAPH);
       const auto* box = result.find<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX);
-      ASSERT_EQ(graph != nullptr, c.after != 0);
-      ASSERT_EQ(box != nullptr, c.after != 0);
-      if (!graph) continue;
-      EXPECT_EQ(graph->node(0).id, c.after);
-      EXPECT_EQ(box->vecMin.x, float(c.after));
+      EXPECT_EQ(result.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).node(0).id, c.known);
+      EXPECT_EQ(graph ? graph->node(0).id : 0, c.seen);
+      EXPECT_EQ(box ? box->vecMin.x : 0, float(c.seen));
     }
   }
 }

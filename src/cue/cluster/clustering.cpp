@@ -24,7 +24,7 @@ kbs_IntArr kvc_newLabels(const kbs_IntArr& labels, int32_t cues, int32_t count) 
   while (next < count && highest < INT32_MAX) made[next++] = ++highest;
   if (next == count) return made;
 
-  // There are no more labels than cues, so a free one is always found below their number.
+  // Each cue has one label at most, so the free ones below the number of cues are enough.
   krt_TmplArr<bool> taken(cues);
   for (int32_t i = 0; i < cues; ++i)
     if (labels[i] >= 0 && labels[i] < cues) taken[labels[i]] = true;

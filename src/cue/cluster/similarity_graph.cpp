@@ -1,7 +1,8 @@
 #include "cue/cluster/similarity_graph.h"
 
-// Enters each template into the lists of its later neighbours. That is done for a few lists at a
-// time, since writing to thousands of places in turn would miss the caches at every step.
+// Enters each template into the lists of its later neighbours. Where these are long, that is done
+// for a few at a time, since writing to thousands of places in turn would miss the caches at every
+// step.
 void qfr_SimilarityGraph::findEarlier() {
   const int32_t size = later_.size();
   krt_TmplArr<int32_t> ends(size);
