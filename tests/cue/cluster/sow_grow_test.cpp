@@ -11,12 +11,13 @@
 
 namespace {
 
-// Many small sets with many equal scores: any difference in the order of things shows.
+// Many small sets with many equal scores: any difference in the order of things shows. A few are so
+// large that their neighbours are entered in several blocks.
 TEST(SowGrow, ClustersLikeThePlainSteps) {
   std::mt19937 random(7);
   int clusters = 0, assigned = 0;
   for (int round = 0; round < 3000; ++round) {
-    const int size = 1 + int(random() % (round % 50 == 3 ? 200 : 40));
+    const int size = 1 + int(random() % (round % 51 == 3 ? 200 : 40));
     ScoreTable table(size);
     table.randomize(random, 0.01 * double(1 + random() % 30));
     const bool stamps = round % 2 == 1;
