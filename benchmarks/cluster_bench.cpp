@@ -120,18 +120,18 @@ BENCHMARK(cluster)->Apply(sizes);
 // New faces that come to known ones are compared with those; the known ones don't meet each other.
 void assign(benchmark::State& state) {
   constexpr int32_t people = 100000;
-  const int32_t known = 1000000, arriving = int32_t(state.range(0));
-  static const Gallery gallery(size_t(known), people);
+  const int32_t count = 1000000, arriving = int32_t(state.range(0));
+  static const Gallery gallery(size_t(count), people);
   qfr_SowGrowClusterer clusterer;
   clusterer.settings.assignClustersPairsCap = -1;
-  kbs_IntArr labels(known);
+  kbs_IntArr labels(count);
   int32_t assigned = 0;
   for (auto _ : state) {
-    for (int32_t i = 0; i < known; ++i) labels[i] = i < known - arriving ? i % people : -1;
+    for (int32_t i = 0; i < count; ++i) labels[i] = i < count - arriving ? i % people : -1;
     assigned = clusterer.assignClusters(gallery.cues, gallery.relator, labels, -1);
   }
   state.counters["assigned"] = assigned;
-  state.SetItemsProcessed(state.iterations() * known * arriving);
+  state.SetItemsProcessed(state.iterations() * count * arriving);
 }
 BENCHMARK(assign)->ArgName("new")->Arg(1)->Arg(100)->Unit(benchmark::kMillisecond);
 

@@ -23,11 +23,11 @@ Exported model(const char* fileName) {
 }
 
 std::vector<uint32_t> astronaut() {
-  qmx_DCR face;
-  face.readGrayByteImage("examples/pictures/astronaut.pgm");
-  face.setFaceCoordinates(201.7f, 100.7f, 246.6f, 103.6f, 221.0f, 151.1f);
-  auto maker = model<qmx_GeneralModule>("models/make_template.txt");
-  face = (face >> maker).out();
+  auto finder = model<qmx_GeneralModule>("models/find_faces.txt");
+  auto describer = model<qmx_GeneralModule>("models/describe_face.txt");
+  qmx_DCR picture;
+  picture.readGrayByteImage("examples/pictures/astronaut.pgm");
+  const qmx_DCR face = ((picture >> finder).out() >> describer).out();
   std::vector<uint32_t> words(face.templateSize() / 4);
   face.getTemplate(words.data(), face.templateSize());
   return words;

@@ -126,10 +126,10 @@ class IDREL_API qmx_DCR {
   float classConfidence(qmx_ObjectClassType type) const;
   float age() const;
   // The same face in a sequence of pictures. A tracker of one face always gives 0, whoever it is. A
-  // tracker of several ends a track at the first frame that hides the face. A pause ends none: even
-  // after hours without frames, whoever stands where a face was last seen mostly gets its id. So
-  // after an outage, and when the frame size changes, put in a black frame with its time first: it
-  // ends all tracks, and no id comes again.
+  // tracker of several ends a track at the first frame that hides the face. A pause or another
+  // frame size ends none: whoever then stands where a face was last seen mostly gets its id, even
+  // after hours. So put in a black frame first, and give it its time: it ends all tracks, and no id
+  // comes again.
   int trackID() const;
 
   // The landmarks, by index, or by the id that tells what they mark. A landmarker starts from what

@@ -69,15 +69,23 @@ kbs_Object& kpi_CommonDCR::deepCopy(const kbs_Object& other) {
     if (!item || (id & 0xfff) >= firstTemporary) continue;
     copyItem(id, *item);
   }
-  dropStale(record, kpi_MAIN_UV_IMAGE, kpi_MAIN_BYTE_IMAGE);
-  dropStale(record, kpi_POSE_INFO, kpi_MAIN_SPATIAL_GRAPH);
+  // A picture must not get the colours of the one it replaces, nor a face the pose.
+  const auto dropStale = [&](int32_t detail, int32_t main) {
+    if (record.findObject(main) && !record.findObject(detail)) items_->remove(detail);
+  };
+  dropStale(kpi_MAIN_UV_IMAGE, kpi_MAIN_BYTE_IMAGE);
+  dropStale(kpi_POSE_INFO, kpi_MAIN_SPATIAL_GRAPH);
   return *this;
 }
 
 void kpi_CommonDCR::copyFacade(const kpi_CommonDCR& other) {
+  const bool keepsFace =
+      findObject(kpi_MAIN_SPATIAL_GRAPH) && !other.findObject(kpi_MAIN_SPATIAL_GRAPH);
   for (const int32_t id : {kpi_FACADE_GRAPH, kpi_FACADE_BOUNDING_BOX}) {
-    if (const kbs_Object* item = other.findObject(id)) copyItem(id, *item);
-    dropStale(other, id, kpi_MAIN_SPATIAL_GRAPH);
+    if (const kbs_Object* item = other.findObject(id))
+      copyItem(id, *item);
+    else if (!keepsFace)
+      items_->remove(id);
   }
 }
 
@@ -85,11 +93,6 @@ void kpi_CommonDCR::copyItem(int32_t id, const kbs_Object& item) {
   kbs_ObjectRef& own = itemRef(id);
   if (own && own.object->count > 1) own.clear();  // other ids or records keep it as it is
   items_->create(id, item.classId())->deepCopy(item);
-}
-
-// A picture must not get the colours of the one it replaces, nor a face the pose or the box.
-void kpi_CommonDCR::dropStale(const kpi_CommonDCR& source, int32_t detail, int32_t main) {
-  if (source.findObject(main) && !source.findObject(detail)) items_->remove(detail);
 }
 
 void kpi_CommonDCR::clear() {

@@ -88,8 +88,9 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
   // Copies all items but the temporary ones. Of its own items this record keeps the others, but not
   // the colours or the pose that go with a picture or face that is replaced.
   kbs_Object& deepCopy(const kbs_Object& other) override;
-  // Copies the landmarks and the box that the application sees. They are temporary, so deepCopy
-  // leaves them out. Those of this record stay only where its main graph has stayed, too.
+  // For use after deepCopy: copies the landmarks and the box that the application sees, which are
+  // temporary. Where the other record has none, those of this one stay only with a main graph of
+  // its own, by which modules still go.
   void copyFacade(const kpi_CommonDCR& other);
   void clear() override;  // other records that shared the items keep them
 
@@ -100,7 +101,6 @@ class kpi_CommonDCR : public kbs_ObjectImpl<kpi_CommonDCR, kbs_DataCarrier> {
 
  private:
   void copyItem(int32_t id, const kbs_Object& item);
-  void dropStale(const kpi_CommonDCR& source, int32_t detail, int32_t main);
   void addLegacyItems();
 
   krt_TmplPtr<kbs_ObjectSet> items_;

@@ -95,7 +95,7 @@ void kpi_ModuleList::runSequence(size_t begin, size_t end) {
 
 // Each module gets a copy of the record. Both records keep their objects, whose memory the next
 // copy uses again; other items that earlier modules left there stay, but not their confidence. The
-// application sees the face that the modules go by.
+// application sees the face that the modules go by, or none.
 void kpi_ModuleList::selectBest(bool stopAtApproval) {
   kpi_CommonDCR work, best;
   float bestConfidence = lowest;

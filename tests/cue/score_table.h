@@ -20,7 +20,7 @@ inline kbs_ObjectArr numberCues(int count) {
   return cues;
 }
 
-// The same as templates of an application: blocks that hold nothing but the number.
+// The same as templates of an application: blocks of their length in bytes and the number.
 struct NumberTemplates {
   explicit NumberTemplates(int count) {
     for (int i = 0; i < count; ++i) blocks.push_back({8, uint32_t(i)});

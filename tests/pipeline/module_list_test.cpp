@@ -25,9 +25,11 @@ void putLandmark(kpi_CommonDCR& record, int32_t graphId, int32_t face) {
   graph.appendNode()->id = face;
 }
 
-// A face with this number, for modules and for the application.
-void putFace(kpi_CommonDCR& record, int32_t face) {
-  putLandmark(record, kpi_MAIN_SPATIAL_GRAPH, face);
+enum Face { NO_FACE, WHOLE_FACE, FOR_MODULES, FOR_THE_APPLICATION };
+
+void putFace(kpi_CommonDCR& record, int32_t face, Face kind) {
+  if (kind == WHOLE_FACE || kind == FOR_MODULES) putLandmark(record, kpi_MAIN_SPATIAL_GRAPH, face);
+  if (kind != WHOLE_FACE && kind != FOR_THE_APPLICATION) return;
   putLandmark(record, kpi_FACADE_GRAPH, face);
   record.make<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX).set(float(face), 0, 100, 100);
 }
@@ -42,7 +44,7 @@ struct Finder : kpi_Module {
   int32_t number;
   std::optional<float> confidence;
   bool approves;
-  bool findsFace = false;
+  Face finds = NO_FACE;
   std::string command;
   static inline std::vector<int32_t> runs;
 
@@ -51,7 +53,7 @@ struct Finder : kpi_Module {
     runs.push_back(number);
     record_.make<kbs_IntObj>(kpi_TRACK_ID).value = number;
     if (confidence) record_.make<kbs_FloatObj>(kpi_CONFIDENCE).value = *confidence;
-    if (findsFace) putFace(record_, number);
+    putFace(record_, number, finds);
     record_.setApproved(approves);
   }
   bool canExecute(const krt_String& c) const override { return c == command.c_str(); }
@@ -119,35 +121,36 @@ TEST(ModuleList, DoesNotCreditAResultWithTheConfidenceOfAWorseOne) {
 
 // The application sees the face that the modules go by, or none.
 TEST(ModuleList, ShowsTheFaceOfTheResultThatItKeeps) {
-  enum { NO_FACE, FACE, FACE_OF_A_COPY };  // a copied record shows the application no face
   const struct {
     const char* what;
-    int before;
-    bool firstFinds, secondFinds;
+    Face before, first, second;
     int32_t known, seen;
   } cases[] = {
-      {"two finders", NO_FACE, true, true, 2, 2},
-      {"a later module that goes on with the face", NO_FACE, true, false, 1, 1},
-      {"no finder", FACE, false, false, 7, 7},
-      {"a finder whose result is not kept", FACE, true, false, 7, 7},
-      {"the same with a copied record", FACE_OF_A_COPY, true, false, 7, 0},
+      {"two finders", NO_FACE, WHOLE_FACE, WHOLE_FACE, 2, 2},
+      {"a later module goes on with the face", NO_FACE, WHOLE_FACE, NO_FACE, 1, 1},
+      {"a later module knows nothing of the face", NO_FACE, FOR_THE_APPLICATION, NO_FACE, 0, 0},
+      {"no finder", WHOLE_FACE, NO_FACE, NO_FACE, 7, 7},
+      {"a finder whose result is not kept", WHOLE_FACE, WHOLE_FACE, NO_FACE, 7, 7},
+      {"the same with a copied record", FOR_MODULES, WHOLE_FACE, NO_FACE, 7, 0},
   };
   for (const auto& c : cases) {
     for (const kpi_ListMode mode : {best, firstApproved}) {
       SCOPED_TRACE(c.what);
       Finder first(1, 0.5f), second(2, 0.9f, true);
-      first.findsFace = c.firstFinds;
-      second.findsFace = c.secondFinds;
+      first.finds = c.first;
+      second.finds = c.second;
       kpi_ModuleList list;
       fill(list, mode, {first, second});
       kpi_CommonDCR record;
-      if (c.before == FACE) putFace(record, 7);
-      if (c.before == FACE_OF_A_COPY) putLandmark(record, kpi_MAIN_SPATIAL_GRAPH, 7);
+      putFace(record, 7, c.before);
       const kpi_CommonDCR result = list.in(record).out();
-      const auto* graph = result.find<kgp_SpatialGraph>(kpi_FACADE_GRAPH);
+      const auto landmark = [&](int32_t id) {
+        const auto* graph = result.find<kgp_SpatialGraph>(id);
+        return graph ? graph->node(0).id : 0;
+      };
       const auto* box = result.find<kts_FloatRect>(kpi_FACADE_BOUNDING_BOX);
-      EXPECT_EQ(result.item<kgp_SpatialGraph>(kpi_MAIN_SPATIAL_GRAPH).node(0).id, c.known);
-      EXPECT_EQ(graph ? graph->node(0).id : 0, c.seen);
+      EXPECT_EQ(landmark(kpi_MAIN_SPATIAL_GRAPH), c.known);
+      EXPECT_EQ(landmark(kpi_FACADE_GRAPH), c.seen);
       EXPECT_EQ(box ? box->vecMin.x : 0, float(c.seen));
     }
   }

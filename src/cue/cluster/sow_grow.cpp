@@ -46,10 +46,12 @@ class Run {
         settings_(task.settings),
         threshold_(task.threshold),
         size_(positions.size()),
-        unlabelled_(startLabels.indicesLess(0)),
         pictures_(imageStamps(task, positions)),
-        graph_(size_,
-               PairScores{*this, task.cues, positions, {task.relator, task.cues.external()}}) {}
+        graph_(size_, PairScores{*this,
+                                 task.cues,
+                                 positions,
+                                 startLabels.indicesLess(0),
+                                 {task.relator, task.cues.external()}}) {}
 
   kbs_IntArr labels;
 
@@ -72,28 +74,29 @@ class Run {
 
   using Neighbour = qfr_SimilarityGraph::Neighbour;
 
-  // Scores a template against all later ones. Two labelled templates are never neighbours, and a
-  // few new ones among a million labelled ones must not cost a step for each pair of those. But if
-  // the application supplies the score function, it is still called for such pairs.
+  // Scores a template against all later ones. Two labelled templates are never neighbours. Such
+  // pairs aren't even stepped through, since a million known faces have too many of them. But if
+  // the application supplies the score function, it is still called for each.
   struct PairScores {
     const Run& run;
     const kvc_CueList& cues;
     const kbs_IntArr& positions;
+    const kbs_IntArr unlabelled;
     kvc_CueScorer scorer;
 
     Neighbour* operator()(int32_t i, Neighbour* out) const {
       const kvc_Cue& cue = cues[positions[i]];
-      const auto meet = [&](int32_t j, bool possible) {
+      const bool labelled = run.labels[i] != -1;
+      const auto meet = [&](int32_t j) {
         const float score = scorer(cue, cues[positions[j]]);
+        const bool possible = !labelled || run.labels[j] == -1;
         if (score > run.threshold_ && possible && run.mayJoin(i, j, score)) *out++ = {j, score};
       };
-      const bool labelled = run.labels[i] != -1;
       if (labelled && scorer.unobserved()) {
-        const kbs_IntArr& others = run.unlabelled_;
-        const int32_t* j = std::upper_bound(others.begin(), others.end(), i);
-        for (; j != others.end(); ++j) meet(*j, true);
+        const int32_t* next = std::upper_bound(unlabelled.begin(), unlabelled.end(), i);
+        std::for_each(next, unlabelled.end(), meet);
       } else {
-        for (int32_t j = i + 1; j < run.size_; ++j) meet(j, !labelled || run.labels[j] == -1);
+        for (int32_t j = i + 1; j < run.size_; ++j) meet(j);
       }
       return out;
     }
@@ -126,7 +129,6 @@ class Run {
   const qfr_SowGrowSettings& settings_;
   const float threshold_;
   const int32_t size_;
-  const kbs_IntArr unlabelled_;  // at the start
   const qfr_PictureGroups pictures_;
   const qfr_SimilarityGraph graph_;
 };

@@ -12,7 +12,7 @@
 namespace {
 
 // Many small sets with many equal scores: any difference in the order of things shows. A few are so
-// large that their neighbours are entered in several blocks.
+// large that qfr_SimilarityGraph::findEarlier takes several turns.
 TEST(SowGrow, ClustersLikeThePlainSteps) {
   std::mt19937 random(7);
   int clusters = 0, assigned = 0;
